@@ -1,0 +1,28 @@
+# The commands of the README. The build itself is described in CMakeLists.txt.
+
+JOBS ?= $(shell nproc)
+
+.PHONY: all test bench format packages clean
+
+all: build/release/build.ninja
+	cmake --build --preset release --parallel $(JOBS) --target programs_all
+
+test: build/test/build.ninja
+	cmake --build --preset test --parallel $(JOBS)
+	ctest --preset test --parallel $(JOBS)
+
+bench: build/release/build.ninja
+	cmake --build --preset release --parallel $(JOBS) --target benchmarks_all
+	@scripts/run-benchmarks build/release/benchmarks
+
+format: packages
+	git ls-files -z --cached --others --exclude-standard '*.h' '*.cpp' | xargs -0 -n 40 -P $(JOBS) clang-format-14 -i
+
+packages:
+	@scripts/install-packages
+
+build/%/build.ninja: CMakePresets.json | packages
+	cmake --preset $*
+
+clean:
+	rm -rf build
