@@ -1,0 +1,197 @@
+#include "platform/ui/LookAndFeel.h"
+
+#include "platform/ui/Color.h"
+
+#include <QApplication>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+
+#include <algorithm>
+
+namespace {
+
+constexpr auto Fusion = "Fusion";
+
+struct TSkin {
+    QRgb Window, Button, Base, AlternateBase, Text, DisabledText, Lines, Highlight, Link;
+};
+
+constexpr TSkin LightSkin{.Window = 0xf0f1f2,
+                          .Button = 0xf4f5f6,
+                          .Base = 0xffffff,
+                          .AlternateBase = 0xf6f7f8,
+                          .Text = 0x1e2124,
+                          .DisabledText = 0x9b9fa3,
+                          .Lines = 0xc2c5c9,
+                          .Highlight = 0x2874c2,
+                          .Link = 0x1b62b0};
+
+constexpr TSkin DarkSkin{.Window = 0x2f3338,
+                         .Button = 0x383d43,
+                         .Base = 0x1e2124,
+                         .AlternateBase = 0x262a2e,
+                         .Text = 0xeceef0,
+                         .DisabledText = 0x787e85,
+                         .Lines = 0x5a6068,
+                         .Highlight = 0x2f7bc8,
+                         .Link = 0x6cb4f5};
+
+struct TLook {
+    const char* Name;
+    const char* Style; ///< null: the desktop's
+    const TSkin* Skin; ///< null: the desktop's colours
+};
+
+constexpr TLook Native{"Native", nullptr, nullptr};
+constexpr TLook Looks[] = {{"Flat", Fusion, nullptr},
+                           {"Standard", "Windows", nullptr},
+                           {"Ultra Flat", Fusion, nullptr},
+                           {"Office", Fusion, nullptr},
+                           Native,
+                           {"Light", Fusion, &LightSkin},
+                           {"Dark", Fusion, &DarkSkin}};
+
+const TLook& LookNamed(const QString& name)
+{
+    const auto found = std::ranges::find_if(
+        Looks, [&](const TLook& look) { return name.compare(look.Name, Qt::CaseInsensitive) == 0; });
+    return found != std::end(Looks) ? *found : Native;
+}
+
+QPalette PaletteOf(const TSkin& skin)
+{
+    const QColor button(skin.Button);
+    QPalette palette;
+    palette.setColorGroup(QPalette::All, QColor(skin.Text), button, button.lighter(), button.darker(),
+                          QColor(skin.Lines), QColor(skin.Text), Qt::white, QColor(skin.Base), QColor(skin.Window));
+    const std::pair<QPalette::ColorRole, QRgb> others[] = {{QPalette::AlternateBase, skin.AlternateBase},
+                                                           {QPalette::ToolTipBase, skin.Base},
+                                                           {QPalette::ToolTipText, skin.Text},
+                                                           {QPalette::PlaceholderText, skin.DisabledText},
+                                                           {QPalette::Highlight, skin.Highlight},
+                                                           {QPalette::HighlightedText, 0xffffff},
+                                                           {QPalette::Link, skin.Link},
+                                                           {QPalette::LinkVisited, skin.Link}};
+    for (const auto& [role, color] : others)
+        palette.setColor(role, color);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, skin.DisabledText);
+    palette.setColor(QPalette::Disabled, QPalette::Base, skin.Window);
+    palette.setColor(QPalette::Disabled, QPalette::Highlight, skin.Lines);
+    return palette;
+}
+
+bool IsDark(const QPalette& palette)
+{
+    return IsDarkColor(FromQColor(palette.color(QPalette::Window)));
+}
+
+/// The skin that stands in for the desktop's colours when they don't follow its own switch.
+const TSkin* SkinFor(TColorScheme scheme, const QPalette& desktopColors)
+{
+    if (scheme == TColorScheme::Dark && !IsDark(desktopColors))
+        return &DarkSkin;
+    if (scheme == TColorScheme::Light && IsDark(desktopColors))
+        return &LightSkin;
+    return nullptr;
+}
+
+/// Fusion draws edges darker than the window, so that on dark colours boxes and fields have none to see.
+class TEdgedFusion : public QProxyStyle {
+public:
+    TEdgedFusion() : QProxyStyle(Fusion) {}
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override
+    {
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        if (element == PE_IndicatorCheckBox || element == PE_FrameLineEdit)
+            DrawEdge(*option, *painter, CornerRadius);
+        else if (element == PE_IndicatorRadioButton)
+            DrawEdge(*option, *painter, option->rect.height() / 2.0);
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override
+    {
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+        if (control == CC_SpinBox || control == CC_ComboBox)
+            DrawEdge(*option, *painter, CornerRadius);
+    }
+
+private:
+    static constexpr qreal CornerRadius = 2;
+
+    static void DrawEdge(const QStyleOption& option, QPainter& painter, qreal radius)
+    {
+        if (!IsDark(option.palette))
+            return;
+        const bool focused = option.state.testFlag(State_HasFocus);
+        QColor edge = option.palette.color(focused ? QPalette::Highlight : QPalette::WindowText);
+        edge.setAlphaF(focused ? 1.0F : 0.4F);
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(edge);
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRoundedRect(QRectF(option.rect).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+        painter.restore();
+    }
+};
+
+} // namespace
+
+TLookAndFeel::TLookAndFeel() : FName(Native.Name), FNativeStyle(QApplication::style()->name())
+{
+    qApp->installEventFilter(this);
+    connect(&FDesktop, &TDesktopColorScheme::Changed, this, &TLookAndFeel::Apply);
+    Apply();
+}
+
+QStringList TLookAndFeel::Names()
+{
+    QStringList names;
+    for (const TLook& look : Looks)
+        names.append(look.Name);
+    return names;
+}
+
+void TLookAndFeel::SetName(const QString& name)
+{
+    if (name.isEmpty() || name == FName)
+        return;
+    FName = name;
+    Apply();
+}
+
+bool TLookAndFeel::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::ApplicationPaletteChange && watched == qApp)
+        Q_EMIT ColorsChanged();
+    return false;
+}
+
+void TLookAndFeel::Apply()
+{
+    const TLook& look = LookNamed(FName);
+    UseStyle(look.Style ? look.Style : FNativeStyle);
+
+    // A palette without any colour of its own gives the desktop's colours back.
+    QApplication::setPalette(QPalette());
+    if (const TSkin* skin = look.Skin ? look.Skin : SkinFor(FDesktop.GetScheme(), QApplication::palette())) {
+        // A desktop's own style may paint with its theme's pictures, whatever the palette says.
+        UseStyle(look.Style ? look.Style : Fusion);
+        QApplication::setPalette(PaletteOf(*skin));
+    }
+}
+
+void TLookAndFeel::UseStyle(const QString& style)
+{
+    if (style.compare(FAppliedStyle, Qt::CaseInsensitive) == 0)
+        return;
+    FAppliedStyle = style;
+    if (style.compare(Fusion, Qt::CaseInsensitive) == 0)
+        QApplication::setStyle(new TEdgedFusion);
+    else
+        QApplication::setStyle(style);
+}

@@ -1,0 +1,77 @@
+#include "platform/ui/WindowMessages.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+constexpr QEvent::Type UserInput[] = {QEvent::KeyPress,
+                                      QEvent::KeyRelease,
+                                      QEvent::InputMethod,
+                                      QEvent::Shortcut,
+                                      QEvent::MouseButtonPress,
+                                      QEvent::MouseButtonRelease,
+                                      QEvent::MouseButtonDblClick,
+                                      QEvent::Wheel,
+                                      QEvent::ContextMenu,
+                                      QEvent::DragEnter,
+                                      QEvent::DragMove,
+                                      QEvent::Drop,
+                                      QEvent::Close};
+
+/// Drops the user's input for as long as it lives.
+class TInputLock : public QObject {
+public:
+    explicit TInputLock(QWidget* exempt) : FExempt(exempt) { qApp->installEventFilter(this); }
+
+    bool SawEscape() const { return FSawEscape; }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        // A message that opens meanwhile runs its own loop under this filter, and must be answerable.
+        if (const QWidget* modal = QApplication::activeModalWidget(); modal && modal != FModalAtStart)
+            return false;
+        // Where Esc is a shortcut, no key press follows the offer to override it.
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
+            FSawEscape |= static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+        if (std::ranges::find(UserInput, event->type()) == std::end(UserInput) || MayHave(receiver, *event))
+            return false;
+        // Accepting stops input from going on to the parent; a close request is refused by ignoring it.
+        event->setAccepted(event->isInputEvent());
+        return true;
+    }
+
+private:
+    bool MayHave(const QObject* receiver, const QEvent& event) const
+    {
+        // A window only passes input on to one of its widgets, where it is judged.
+        if (receiver->isWindowType())
+            return event.type() != QEvent::Close;
+        const auto* widget = qobject_cast<const QWidget*>(receiver);
+        return FExempt && widget && (widget == FExempt || FExempt->isAncestorOf(widget));
+    }
+
+    QPointer<QWidget> FExempt;
+    const QWidget* FModalAtStart = QApplication::activeModalWidget();
+    bool FSawEscape = false;
+};
+
+} // namespace
+
+void ProcessWindowMessages(QWidget& control)
+{
+    TInputLock lock(&control);
+    QCoreApplication::processEvents();
+}
+
+bool ProcessMessagesAndCheckEscape()
+{
+    TInputLock lock(nullptr);
+    QCoreApplication::processEvents();
+    return lock.SawEscape();
+}
