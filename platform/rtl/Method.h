@@ -48,6 +48,8 @@ protected:
     explicit TMethod(std::shared_ptr<TTarget> target) : FTarget(std::move(target)) {}
 
 private:
+    friend class TMethodInfo;
+
     std::shared_ptr<TTarget> FTarget;
 };
 

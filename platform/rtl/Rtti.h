@@ -77,6 +77,7 @@ private:
 /// Null for a null object.
 TClass ClassOf(const QObject* object);
 
+/// The ordinal kinds stand first, then the floats, then the other values.
 enum class TTypeKind {
     Integer,
     Int64,

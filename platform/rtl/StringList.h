@@ -11,6 +11,7 @@ class TStringList : public TObject {
     Q_OBJECT
 public:
     enum class TDuplicates { Ignore, Accept, Error };
+    using TLess = std::function<bool(const QString&, const QString&)>;
 
     Q_INVOKABLE TStringList() = default;
     explicit TStringList(const QStringList& lines) { SetLines(lines); }
@@ -73,7 +74,7 @@ public:
     void SetCaseSensitive(bool value);
     void Sort();
     /// Lines that compare equal keep their order.
-    void CustomSort(const std::function<bool(const QString&, const QString&)>& less);
+    void CustomSort(const TLess& less);
 
 private:
     struct TAttachment {
@@ -81,6 +82,7 @@ private:
         qint64 Number = 0;
     };
 
+    void Reorder(const TLess& less);
     int Compare(QStringView a, QStringView b) const;
     int LowerBound(const QString& line) const;
     int AddLine(const QString& line, TAttachment attachment);

@@ -17,6 +17,7 @@ public:
     using EConvertError::EConvertError;
 };
 
+/// The numbers stand in the order in which arithmetic widens them.
 enum class TVarType { Null, Boolean, Integer, Currency, Float, DateTime, String, Bytes, Other };
 
 TVarType VarType(const QVariant& value);

@@ -1,0 +1,49 @@
+#include "platform/rtl/Exceptions.h"
+
+#include "platform/rtl/Format.h"
+
+#include <cstdlib>
+#include <cxxabi.h>
+#include <memory>
+#include <typeinfo>
+
+Exception::Exception(QString message, std::exception_ptr inner)
+    : FMessage(std::move(message)), FUtf8(FMessage.toUtf8()), FInner(std::move(inner))
+{}
+
+QString Exception::ClassName() const
+{
+    const char* mangled = typeid(*this).name();
+    const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
+                                                      std::free);
+    return QString::fromUtf8(name ? name.get() : mangled).section("::", -1);
+}
+
+QString ExceptionMessage(const std::exception& failure)
+{
+    const auto* ours = dynamic_cast<const Exception*>(&failure);
+    return ours ? ours->Message() : QString::fromUtf8(failure.what());
+}
+
+QString ExceptionMessage(const std::exception_ptr& failure)
+{
+    if (!failure)
+        return {};
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception& known) {
+        return ExceptionMessage(known);
+    } catch (...) {
+        return "Unknown failure";
+    }
+}
+
+void FailAssertion(const QString& message)
+{
+    throw EAssertionFailed(message);
+}
+
+void FailListIndex(qint64 index)
+{
+    throw EListError(Format("List index out of bounds (%d)", index));
+}
