@@ -179,13 +179,12 @@ void TPropertyInfo::SetOrdinal(QObject* object, qint64 value) const
     Require(FKind <= TTypeKind::Set);
     if (FKind == TTypeKind::Boolean)
         value = value != 0;
-    const QVariant typed(FValueType, &value);
     const auto hasValue = [value](const TEnumItem& item) { return item.Value == value; };
-    const bool overflows = FKind == TTypeKind::Integer && typed.toLongLong() != value;
+    const bool overflows = FKind == TTypeKind::Integer && QVariant(FValueType, &value).toLongLong() != value;
     const bool unknown = FKind == TTypeKind::Enumeration && std::ranges::none_of(FEnumItems, hasValue);
     if (overflows || unknown)
         throw EPropertyError(Format("Invalid value %d for property %s", value, FName));
-    Write(object, typed);
+    Write(object, QVariant(FValueType, &value));
 }
 
 TClass TPropertyInfo::ObjectClass() const
