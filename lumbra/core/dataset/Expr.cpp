@@ -1,0 +1,141 @@
+#include "lumbra/core/dataset/Expr.h"
+
+#include "lumbra/core/dataset/Like.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Variants.h"
+
+#include <QVarLengthArray>
+
+namespace {
+
+using TOperation = TExprStep::TOperation;
+
+qsizetype OperandCount(const TExprStep& step)
+{
+    switch (step.Operation) {
+    case TOperation::Constant:
+    case TOperation::Identifier: return 0;
+    case TOperation::Not:
+    case TOperation::Negate:
+    case TOperation::IsNull: return 1;
+    case TOperation::Between: return 3;
+    case TOperation::In: return 1 + step.Argument.toInt();
+    default: return 2;
+    }
+}
+
+QVariant CompareValues(TOperation operation, const QVariant& a, const QVariant& b)
+{
+    if (operation == TOperation::Equal || operation == TOperation::NotEqual)
+        return VarSameValue(a, b) == (operation == TOperation::Equal);
+    if (VarIsNull(a) || VarIsNull(b))
+        return {};
+    const std::partial_ordering order = VarCompare(a, b);
+    switch (operation) {
+    case TOperation::Greater: return order > 0;
+    case TOperation::Less: return order < 0;
+    case TOperation::GreaterOrEqual: return order >= 0;
+    default: return order <= 0;
+    }
+}
+
+bool IsBoolean(const QVariant& value, bool expected)
+{
+    return VarType(value) == TVarType::Boolean && value.toBool() == expected;
+}
+
+/// False decides, even beside Null.
+QVariant And(const QVariant& a, const QVariant& b)
+{
+    const QVariant result = VarAnd(a, b);
+    return VarIsNull(result) && (IsBoolean(a, false) || IsBoolean(b, false)) ? QVariant(false) : result;
+}
+
+/// True decides, even beside Null.
+QVariant Or(const QVariant& a, const QVariant& b)
+{
+    const QVariant result = VarOr(a, b);
+    return VarIsNull(result) && (IsBoolean(a, true) || IsBoolean(b, true)) ? QVariant(true) : result;
+}
+
+} // namespace
+
+void TDLExpr::SetExpression(const QString& text)
+{
+    if (text == GetExpression())
+        return;
+    FParser.SetSource(text);
+    FParser.Execute();
+}
+
+void TDLExpr::CheckSyntax() const
+{
+    if (GetSuccessful() || GetExpression().isEmpty())
+        return;
+    const TCocoError& error = GetErrorList().first();
+    throw EDatabaseError(Localize("Invalid filter \"%s\": %s at column %d", GetExpression(), error.Message, error.Col));
+}
+
+QVariant TDLExpr::Execute() const
+{
+    CheckSyntax();
+    QVarLengthArray<QVariant, 8> stack;
+    for (const TExprStep& step : FParser.GetSteps()) {
+        const qsizetype first = stack.size() - OperandCount(step);
+        QVariant result = Apply(step, {stack.begin() + first, stack.end()});
+        stack.resize(first);
+        stack.append(std::move(result));
+    }
+    return stack.isEmpty() ? QVariant() : std::move(stack.last());
+}
+
+QVariant TDLExpr::Apply(const TExprStep& step, std::span<const QVariant> operands) const
+{
+    switch (step.Operation) {
+    case TOperation::Constant: return step.Argument;
+    case TOperation::Identifier: {
+        QVariant value;
+        OnGetIdentifier(step.Argument.toString(), value);
+        return value;
+    }
+    case TOperation::Not: return VarNot(operands[0]);
+    case TOperation::Negate: return VarNegate(operands[0]);
+    case TOperation::IsNull: return VarIsNull(operands[0]);
+    case TOperation::And: return And(operands[0], operands[1]);
+    case TOperation::Or: return Or(operands[0], operands[1]);
+    case TOperation::Like: return DoLike(operands[0], operands[1]);
+    case TOperation::Add: return VarAdd(operands[0], operands[1]);
+    case TOperation::Subtract: return VarSubtract(operands[0], operands[1]);
+    case TOperation::Multiply: return VarMultiply(operands[0], operands[1]);
+    case TOperation::Divide: return VarDivide(operands[0], operands[1]);
+    case TOperation::Between:
+        return And(CompareValues(TOperation::GreaterOrEqual, operands[0], operands[1]),
+                   CompareValues(TOperation::LessOrEqual, operands[0], operands[2]));
+    case TOperation::In:
+        return std::any_of(operands.begin() + 1, operands.end(),
+                           [&](const QVariant& candidate) { return VarSameValue(operands[0], candidate); });
+    default: return Compare(step.Operation, operands[0], operands[1]);
+    }
+}
+
+QVariant TDLExpr::Compare(TOperation operation, const QVariant& a, const QVariant& b) const
+{
+    const TVarType typeA = VarType(a);
+    const TVarType typeB = VarType(b);
+    if (typeA == TVarType::DateTime && typeB == TVarType::String)
+        return CompareValues(operation, a, VarFrom(StrToDateTime(b.toString(), FDateFormat)));
+    if (typeA == TVarType::String && typeB == TVarType::DateTime)
+        return CompareValues(operation, VarFrom(StrToDateTime(a.toString(), FDateFormat)), b);
+    return CompareValues(operation, a, b);
+}
+
+bool TDLExpr::DoLike(const QVariant& subject, const QVariant& pattern) const
+{
+    if (VarIsNull(subject))
+        return false;
+    if (!OnCustomLike)
+        return MatchLikePattern(VarToStr(subject), VarToStr(pattern));
+    bool matches = false;
+    OnCustomLike(subject, pattern, matches);
+    return matches;
+}

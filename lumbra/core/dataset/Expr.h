@@ -1,0 +1,43 @@
+#pragma once
+
+#include "lumbra/core/dataset/ExprParser.h"
+#include "platform/rtl/Method.h"
+
+/// Gets the identifier as written, quotes included, and sets its value, which starts as Null.
+using TGetIdentifierEvent = TMethodOf<const QString&, QVariant&>;
+/// Gets subject and pattern, and sets whether they match.
+using TCustomLikeEvent = TMethodOf<const QVariant&, const QVariant&, bool&>;
+
+/// Evaluates a dataset's filter for one record after another. The text is parsed when it is set.
+/// Null equals only Null; ordering it gives Null, which AND and OR treat as SQL does.
+/// Owned by its dataset and used on that one's thread.
+class TDLExpr {
+public:
+    TGetIdentifierEvent OnGetIdentifier;
+    /// Without a handler the built-in matcher answers.
+    TCustomLikeEvent OnCustomLike;
+
+    const QString& GetExpression() const { return FParser.GetSource(); }
+    /// Never raises; the same text again costs nothing.
+    void SetExpression(const QString& text);
+    bool GetSuccessful() const { return FParser.GetSuccessful(); }
+    const QList<TCocoError>& GetErrorList() const { return FParser.GetErrorList(); }
+    /// Raises EDatabaseError with the first error when the text did not parse.
+    void CheckSyntax() const;
+
+    /// How a text that is compared with a date-time is read.
+    const QString& GetDateFormat() const { return FDateFormat; }
+    void SetDateFormat(const QString& format) { FDateFormat = format; }
+
+    /// The value for the record that the events stand on; Null for an empty text.
+    /// Raises like CheckSyntax, and EConvertError for operands that don't go together.
+    QVariant Execute() const;
+
+private:
+    QVariant Apply(const TExprStep& step, std::span<const QVariant> operands) const;
+    QVariant Compare(TExprStep::TOperation operation, const QVariant& a, const QVariant& b) const;
+    bool DoLike(const QVariant& subject, const QVariant& pattern) const;
+
+    TDLExprParser FParser;
+    QString FDateFormat = "yyyy-mm-dd";
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "platform/parsing/Grammar.h"
+
+#include <QVariant>
+
+#include <vector>
+
+/// One step of a filter expression in postfix order: it takes its operands from a stack and leaves its result.
+struct TExprStep {
+    enum class TOperation {
+        Constant,
+        Identifier,
+        // One operand.
+        Not,
+        Negate,
+        IsNull,
+        // Two operands.
+        Equal,
+        Greater,
+        Less,
+        NotEqual,
+        GreaterOrEqual,
+        LessOrEqual,
+        And,
+        Or,
+        Like,
+        Add,
+        Subtract,
+        Multiply,
+        Divide,
+        // The value and its two bounds.
+        Between,
+        // The value and as many candidates as Argument says.
+        In
+    };
+
+    TOperation Operation;
+    /// The constant, the identifier as written, or the number of candidates.
+    QVariant Argument = {};
+};
+
+/// Translates the text of a filter into steps, once, so that testing a record parses nothing.
+/// All binary operators but "*" and "/" have one precedence and apply from left to right.
+/// The steps are usable only after a successful parse.
+class TDLExprParser final : public TCocoRGrammar {
+public:
+    TDLExprParser();
+
+    const std::vector<TExprStep>& GetSteps() const { return FSteps; }
+    QString ErrorStr(int errorCode, const QString& data) const override;
+
+private:
+    void Parse() override;
+    void Expression();
+    bool Operation();
+    void Term();
+    void Factor();
+    void Number(const QVariant& value);
+    void Emit(TExprStep::TOperation operation, const QVariant& argument = {});
+
+    std::vector<TExprStep> FSteps;
+};
