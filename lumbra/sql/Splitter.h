@@ -1,0 +1,16 @@
+#pragma once
+
+// Cuts a script into its statements, each with its ";". Semicolons in quotes and comments don't cut, and an
+// unclosed quote keeps the rest of the text in one piece. Whatever follows the last statement, if only a line
+// break, is a last piece. Nothing here fails, and any thread may call.
+
+#include <QStringList>
+
+/// Chooses the splitter that the text needs. Recent scripts are answered from a cache.
+QStringList SplitSQL(const QString& text);
+
+/// Knows no triggers. The pieces add up to the text: each begins right behind the previous ";".
+QStringList FastSplitSQL(QStringView text);
+
+/// Keeps triggers whole. Every statement but the first begins at its first token, without the comments before it.
+QStringList SafeSplitSQL(QStringView text);
