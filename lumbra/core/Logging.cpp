@@ -41,6 +41,11 @@ void TLogging::LogExit(const QString& name, const QString& params) noexcept
     Guard([&] { Log(name + " exit", params); });
 }
 
+void TLogging::LogFailure(QAnyStringView routine, const std::exception_ptr& failure) noexcept
+{
+    Guard([&] { Log("***** " + ExceptionMessage(failure), routine); });
+}
+
 void TLogging::Dispatch(const QString& message, const QString& params)
 {
     for (ILogger* logger : std::as_const(Loggers))

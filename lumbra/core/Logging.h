@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <atomic>
+#include <exception>
 #include <memory>
 
 /// Receives the diagnostic messages of all threads.
@@ -57,6 +58,8 @@ public:
 
     /// The closing line of a traced routine. Never raises, so that destructors may call it.
     static void LogExit(const QString& name, const QString& params) noexcept;
+    /// For the edges at which a failure has no caller to go to and is not worth a message box.
+    static void LogFailure(QAnyStringView routine, const std::exception_ptr& failure) noexcept;
 
 private:
     static void Dispatch(const QString& message, const QString& params);
