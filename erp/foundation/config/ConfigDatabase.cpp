@@ -1,0 +1,113 @@
+#include "erp/foundation/config/ConfigDatabase.h"
+
+#include "platform/rtl/Format.h"
+#include "platform/system/Files.h"
+
+#include <QDeadlineTimer>
+#include <QScopeGuard>
+#include <QSqlDatabase>
+#include <QSqlError>
+#include <QSqlQuery>
+#include <QThread>
+#include <QUuid>
+
+namespace {
+
+constexpr int BusyTimeoutMs = 30'000;
+constexpr int RetryPauseMs = 10;
+constexpr QStringView SqliteBusy = u"5";
+
+/// The driver would store a text that was never assigned as NULL.
+QVariant Bindable(const QVariant& value)
+{
+    return value.typeId() == QMetaType::QString && value.toString().isNull() ? QVariant(QString("")) : value;
+}
+
+[[noreturn]] void Raise(const QString& fileName, const QSqlError& error)
+{
+    throw EDatabaseError(
+        Format("%s: %s", fileName, error.databaseText().isEmpty() ? error.text() : error.databaseText()));
+}
+
+} // namespace
+
+TConfigDatabase::TRegistration::TRegistration() : Name(QUuid::createUuid().toString())
+{
+    QSqlDatabase::addDatabase("QSQLITE", Name);
+}
+
+TConfigDatabase::TRegistration::~TRegistration()
+{
+    QSqlDatabase::removeDatabase(Name);
+}
+
+TConfigDatabase::TConfigDatabase(TSettings settings, TErrorEvent onError)
+    : FSettings(std::move(settings)), FOnError(std::move(onError)), FFileName(FSettings.GetHome() + "overseer.sqlite")
+{
+    // SQLite would create it without write access for the group; its side files follow this one's mode.
+    CreateFileForGroup(FFileName);
+    QSqlDatabase database = QSqlDatabase::database(FConnection.Name, /*open=*/false);
+    database.setDatabaseName(FFileName);
+    database.setConnectOptions(Format("QSQLITE_BUSY_TIMEOUT=%d", BusyTimeoutMs));
+    if (!database.open())
+        Raise(FFileName, database.lastError());
+    SwitchToWal();
+    // Schedules are stored under platform 1 for stations of any platform.
+    Run("PRAGMA foreign_keys = OFF");
+}
+
+// When two programs switch a new file together, one is refused at once, whatever the time-out.
+void TConfigDatabase::SwitchToWal() const
+{
+    const QDeadlineTimer deadline(BusyTimeoutMs);
+    QSqlQuery query(QSqlDatabase::database(FConnection.Name));
+    while (!query.exec("PRAGMA journal_mode = WAL")) {
+        if (query.lastError().nativeErrorCode() != SqliteBusy || deadline.hasExpired())
+            Raise(FFileName, query.lastError());
+        QThread::msleep(RetryPauseMs);
+    }
+}
+
+QList<QSqlRecord> TConfigDatabase::Run(const QString& sql, const TSqlParams& params) const
+{
+    QSqlQuery query(QSqlDatabase::database(FConnection.Name));
+    query.setForwardOnly(true);
+    if (!query.prepare(sql))
+        Raise(FFileName, query.lastError());
+    for (const auto& [name, value] : params)
+        query.bindValue(':' + name, Bindable(value));
+
+    QList<QSqlRecord> rows;
+    for (query.exec(); query.next();)
+        rows << query.record();
+    if (query.lastError().isValid())
+        Raise(FFileName, query.lastError());
+    return rows;
+}
+
+QVariant TConfigDatabase::Value(const QString& sql, const TSqlParams& params) const
+{
+    const QList<QSqlRecord> rows = Run(sql, params);
+    return rows.isEmpty() ? QVariant() : rows.first().value(0);
+}
+
+bool TConfigDatabase::Write(const std::function<void()>& work) const
+{
+    try {
+        Run("BEGIN IMMEDIATE");
+        // Unchecked, because after some failures SQLite has rolled back by itself.
+        auto rollback = qScopeGuard([&] { QSqlDatabase::database(FConnection.Name).rollback(); });
+        work();
+        Run("COMMIT");
+        rollback.dismiss();
+        return true;
+    } catch (const Exception& failure) {
+        ReportError("Erro ao gravar a configuração --> " + failure.Message());
+        return false;
+    }
+}
+
+bool TConfigDatabase::Write(const QString& sql, const TSqlParams& params) const
+{
+    return Write([&] { Run(sql, params); });
+}

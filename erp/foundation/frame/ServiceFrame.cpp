@@ -1,0 +1,77 @@
+#include "erp/foundation/frame/ServiceFrame.h"
+
+#include "erp/foundation/Geral.h"
+#include "erp/foundation/Sistema.h"
+#include "erp/foundation/frame/ServiceThread.h"
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Text.h"
+
+#include <QCoreApplication>
+
+#include <atomic>
+#include <iostream>
+#include <thread>
+
+TServiceFrame::TServiceFrame(TServiceProgram program, TSettings settings, std::unique_ptr<IServiceManager> services)
+    : FProgram(std::move(program)), FSettings(std::move(settings)), FServices(std::move(services)),
+      FLog(FSettings.GetHome(), FProgram.Sistema)
+{
+    const std::unique_ptr<TFrmDM> dm = OpenDataModule();
+    dm->VersaoSistema.AtualizarBancoDados();
+    dm->Servicos.atualizarVersaoServico(FProgram.Sistema, FProgram.Versao);
+    FLog.Attempt([&] { FServices->SetDescription(NomeServico(FProgram.Sistema), FProgram.Descricao); });
+}
+
+std::unique_ptr<TFrmDM> TServiceFrame::OpenDataModule()
+{
+    return std::make_unique<TFrmDM>(FSettings, [this](const QString& message) { FLog.Registra(message); });
+}
+
+bool TServiceFrame::Run(const std::vector<TThreadSetup>& threads)
+{
+    std::atomic<bool> failed = false;
+    const auto runThread = [&](const TThreadSetup& setup) {
+        const bool ended = FLog.Attempt([&] {
+            TServiceThread thread(*this);
+            setup(thread);
+            thread.RunTimers();
+        });
+        if (!ended)
+            failed = true;
+        FStop.Set();
+    };
+    {
+        std::vector<std::jthread> running;
+        for (const TThreadSetup& setup : threads)
+            running.emplace_back(runThread, std::cref(setup));
+    }
+    return !failed;
+}
+
+void TServiceFrame::PararServico()
+{
+    FLog.Registra("Parando Execução");
+    FStop.Set();
+}
+
+int RunService(int argc, char** argv, const TServiceProgram& program, const std::vector<TThreadSetup>& threads)
+{
+    const QCoreApplication application(argc, argv);
+    QCoreApplication::setApplicationVersion(program.Versao);
+    const QString name = NomeServico(program.Sistema);
+    try {
+        const TSettings settings = TSistema::GetInstance().LoadSettings();
+        const std::optional<TFileLock> onlyOne = TFileLock::TryAcquire(settings.GetHome() + LowerCase(name) + ".lock");
+        if (!onlyOne)
+            throw Exception("It is running already in " + settings.GetHome());
+        TServiceFrame frame(program, settings, CreateServiceManager(settings));
+        frame.GetStop().SetOnTermination();
+        if (!frame.Run(threads))
+            throw Exception(
+                Format("It could not start: see %s%s", settings.GetHome(), EnumSistemaToLog(program.Sistema)));
+        return EXIT_SUCCESS;
+    } catch (const std::exception& failure) {
+        std::cerr << Format("%s: %s", name, ExceptionMessage(failure)).toStdString() << std::endl;
+        return EXIT_FAILURE;
+    }
+}

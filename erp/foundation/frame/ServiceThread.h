@@ -1,0 +1,60 @@
+#pragma once
+
+#include "erp/foundation/frame/ServiceFrame.h"
+#include "platform/firebird/Connection.h"
+
+/// What a program does with the stations in one tick.
+struct TStationWork {
+    /// Logged when the program's row lets it run.
+    QStringList StartLines;
+    std::function<bool(const TModelEstacao&)> Serves;
+    std::function<void(const TModelEstacao&, TFirebirdConnection&)> Work;
+};
+
+/// One thread of a service, with its own connection to the configuration database and its own timers.
+/// Its ticks never overlap. Only the thread that made it may call it.
+class TServiceThread {
+public:
+    explicit TServiceThread(TServiceFrame& frame);
+
+    TServiceFrame& GetFrame() const { return FFrame; }
+    TFrmDM& GetDM() const { return *FDM; }
+    void Log(const QString& message) const { FFrame.GetLog().Registra(message); }
+    bool Stopping() const { return FFrame.GetStop().IsSet(); }
+    /// Ends early when the service is stopped.
+    void Pause(std::chrono::milliseconds time) const { FFrame.GetStop().Wait(time); }
+
+    /// The tick runs one period after the start and one period after each of its ends; never with a period
+    /// of 0. Its failure is logged, and the timer goes on.
+    void AddTimer(std::chrono::milliseconds period, std::function<void()> tick);
+    /// With the period of a row of TEMPORIZADOR, as it is now.
+    void AddTimer(const QString& temporizador, std::function<void()> tick);
+    /// Until the service is stopped.
+    void RunTimers();
+
+    /// Whether this program's row lets it work.
+    bool PodeExecutar() const;
+    /// Every service looks after the watchdog. A failure is logged: it is no reason to leave the work undone.
+    void IniciarWatchpost() const;
+
+    /// The tick of a program that works on the ERP's databases. A station that cannot be opened, or whose
+    /// work fails, is logged, and the next one follows.
+    void WalkStations(const TStationWork& work) const;
+    /// Tries the station's server, then the one on this machine. Null when both failed, which is logged.
+    std::unique_ptr<TFirebirdConnection> OpenStation(const TModelEstacao& estacao) const;
+
+private:
+    using TClock = std::chrono::steady_clock;
+
+    struct TTimer {
+        std::chrono::milliseconds Period;
+        std::function<void()> Tick;
+        TClock::time_point Due;
+    };
+
+    void ServeStations(const TStationWork& work) const;
+
+    TServiceFrame& FFrame;
+    std::unique_ptr<TFrmDM> FDM;
+    std::vector<TTimer> FTimers;
+};

@@ -1,0 +1,97 @@
+#include "platform/firebird/Connection.h"
+
+#include "platform/firebird/ClientLibrary.h"
+#include "platform/firebird/Query.h"
+
+TFirebirdConnection::TFirebirdConnection(const TFirebirdServer& server, const QString& path, TFirebirdCharset charset)
+    : FConnectionText(server.ConnectionText(path)), FCharset(charset)
+{
+    PrepareClientLibrary();
+    TParameterBlock block;
+    block.Tag(isc_dpb_version1)
+        .Text(isc_dpb_utf8_filename, {})
+        .Text(isc_dpb_user_name, server.User.toUtf8())
+        .Text(isc_dpb_password, server.Password.toUtf8())
+        .Text(isc_dpb_lc_ctype, CharsetName(charset))
+        .Number(isc_dpb_sql_dialect, SQL_DIALECT_V6);
+    TStatus status;
+    isc_attach_database(status, 0, FConnectionText.toUtf8().constData(), &FDatabase, static_cast<short>(block.Size()),
+                        block.Data());
+    status.Check("open " + FConnectionText);
+}
+
+TFirebirdConnection::~TFirebirdConnection()
+{
+    AbandonTransaction();
+    if (FDatabase)
+        isc_detach_database(TStatus(), &FDatabase);
+}
+
+void TFirebirdConnection::StartTransaction(const TFirebirdTransactionOptions& options)
+{
+    if (InTransaction())
+        throw EFirebirdError("A transaction is already active on " + FConnectionText);
+    TParameterBlock block;
+    block.Tag(isc_tpb_version3)
+        .Tag(isc_tpb_write)
+        .Tag(isc_tpb_read_committed)
+        .Tag(options.Read == TFirebirdRead::WaitForChanges ? isc_tpb_no_rec_version : isc_tpb_rec_version)
+        .Tag(isc_tpb_wait)
+        .Number(isc_tpb_lock_timeout, static_cast<quint32>(options.LockTimeout.count()));
+    TStatus status;
+    isc_start_transaction(status, &FTransaction, 1, &FDatabase, block.Size(), block.Data());
+    status.Check("start a transaction");
+}
+
+void TFirebirdConnection::Commit()
+{
+    TStatus status;
+    isc_commit_transaction(status, &FTransaction);
+    status.Check("commit");
+}
+
+void TFirebirdConnection::Rollback()
+{
+    TStatus status;
+    isc_rollback_transaction(status, &FTransaction);
+    status.Check("roll back");
+}
+
+void TFirebirdConnection::RunInTransaction(const std::function<void()>& work,
+                                           const TFirebirdTransactionOptions& options)
+{
+    StartTransaction(options);
+    try {
+        work();
+        Commit();
+    } catch (...) {
+        AbandonTransaction();
+        throw;
+    }
+}
+
+// A rollback fails only when the connection is lost, and then the server has rolled back by itself.
+void TFirebirdConnection::AbandonTransaction() noexcept
+{
+    if (FTransaction)
+        isc_rollback_transaction(TStatus(), &FTransaction);
+    FTransaction = 0;
+}
+
+TFirebirdRows TFirebirdConnection::Open(const QString& sql, const TFirebirdParams& params)
+{
+    return TFirebirdQuery(*this, sql).Open(params);
+}
+
+qint64 TFirebirdConnection::ExecSQL(const QString& sql, const TFirebirdParams& params)
+{
+    return TFirebirdQuery(*this, sql).ExecSQL(params);
+}
+
+void TFirebirdConnection::DropDatabase()
+{
+    AbandonTransaction();
+    TStatus status;
+    isc_drop_database(status, &FDatabase);
+    status.Check("drop " + FConnectionText);
+}

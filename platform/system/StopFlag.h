@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/system/Files.h"
+
+#include <chrono>
+
+/// Tells all threads of a program to end after their current piece of work, and wakes those that wait.
+/// Once set it stays set. Any thread may call.
+class TStopFlag {
+public:
+    TStopFlag();
+    ~TStopFlag();
+    Q_DISABLE_COPY_MOVE(TStopFlag)
+
+    /// From now on SIGTERM and SIGINT set this flag instead of ending the process.
+    void SetOnTermination();
+
+    void Set() const;
+    bool IsSet() const { return Wait(std::chrono::milliseconds(0)); }
+    /// Returns true as soon as the flag is set, false when the time is over.
+    bool Wait(std::chrono::milliseconds time) const;
+
+private:
+    TFileHandle FEvent;
+};
