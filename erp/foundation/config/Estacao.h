@@ -1,6 +1,6 @@
 #pragma once
 
-#include "erp/foundation/cloud/Container.h"
+#include "erp/foundation/Container.h"
 #include "erp/foundation/config/ConfigDatabase.h"
 #include "platform/firebird/Server.h"
 

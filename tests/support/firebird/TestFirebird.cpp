@@ -1,0 +1,149 @@
+#include "tests/support/firebird/TestFirebird.h"
+
+#include "platform/firebird/Services.h"
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Streams.h"
+
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QTcpServer>
+
+#include <csignal>
+#include <sys/prctl.h>
+
+namespace {
+
+constexpr int StartAttempts = 5;
+constexpr int StartLimitMs = 60'000;
+constexpr int PollMs = 10;
+const char* const RootVariables[] = {"FIREBIRD", "FIREBIRD_LOCK", "FIREBIRD_TMP"};
+
+void Copy(const QString& from, const QString& to)
+{
+    if (!QFile::copy(from, to))
+        throw Exception(Format("Cannot copy %s to %s", from, to));
+}
+
+void MakeRoot(const QDir& root)
+{
+    const QDir installed(FIREBIRD_ROOT);
+    root.mkpath("intl");
+    // Behind a link, the engine does not recognise the module with the character sets.
+    for (const char* name : {"intl/fbintl.conf", "intl/libfbintl.so"})
+        Copy(installed.filePath(name), root.filePath(name));
+    for (const char* name : {"plugins", "plugins.conf", "firebird.msg"})
+        QFile::link(installed.filePath(name), root.filePath(name));
+    Copy(FIREBIRD_TEMPLATES "/security.fdb", root.filePath("security.fdb"));
+}
+
+void Configure(const QDir& root, int port)
+{
+    const QString text = Format("SecurityDatabase = %s\nRemoteBindAddress = 127.0.0.1\nRemoteServicePort = %d\n",
+                                root.filePath("security.fdb"), port);
+    WriteFileBytes(root.filePath("firebird.conf"), text.toUtf8());
+}
+
+/// The client library reads its configuration once, so all embedded engines of a process share one root.
+void PrepareEmbeddedEngine()
+{
+    static const QTemporaryDir root;
+    if (QFile::exists(root.filePath("firebird.conf")))
+        return;
+    MakeRoot(root.path());
+    Configure(root.path(), 0);
+    for (const char* variable : RootVariables)
+        qputenv(variable, QFile::encodeName(root.path()));
+}
+
+} // namespace
+
+TTestFirebird::TTestFirebird(TFirebirdProtocol protocol) : FServer{.Protocol = protocol, .Password = FIREBIRD_PASSWORD}
+{
+    PrepareEmbeddedEngine();
+    if (protocol == TFirebirdProtocol::Embedded)
+        return;
+    MakeRoot(Path("root"));
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    for (const char* variable : RootVariables)
+        environment.insert(variable, Path("root"));
+    environment.insert("LC_ALL", "C.UTF-8");
+    FProcess.setProcessEnvironment(environment);
+    FProcess.setStandardInputFile(QProcess::nullDevice());
+    FProcess.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+
+    // Another test may take the port before the server does.
+    for (int attempt = 0; attempt < StartAttempts; ++attempt) {
+        if (StartServer())
+            return;
+    }
+    throw Exception("The Firebird server of the test does not start: " + FProcess.readAllStandardError());
+}
+
+TTestFirebird::~TTestFirebird()
+{
+    Kill();
+}
+
+bool TTestFirebird::StartServer()
+{
+    Kill();
+    FServer.Port = FreeLoopbackPort();
+    Configure(Path("root"), FServer.Port);
+    FProcess.start(FIREBIRD_SERVER, {});
+    for (const QDeadlineTimer deadline(StartLimitMs); !deadline.hasExpired() && !FProcess.waitForFinished(PollMs);) {
+        try {
+            return !TFirebirdServices(FServer).ServerVersion().isEmpty();
+        } catch (const EFirebirdError&) {
+            // Not listening yet.
+        }
+    }
+    return false;
+}
+
+void TTestFirebird::Kill()
+{
+    FProcess.kill();
+    FProcess.waitForFinished();
+}
+
+QString TTestFirebird::Create(TTestDatabase database, const QString& name) const
+{
+    const QStringList templates = {"EMPTY.FDB", "LANTIX.FDB", "MERRANT.FDB"};
+    const QString& source = templates[static_cast<int>(database)];
+    const QString path = Path(name.isEmpty() ? source : name);
+    Copy(FIREBIRD_TEMPLATES "/" + source, path);
+    return path;
+}
+
+std::unique_ptr<TFirebirdConnection> TTestFirebird::Connect(const QString& path) const
+{
+    return std::make_unique<TFirebirdConnection>(FServer, path);
+}
+
+QStringList TTestFirebird::Dump(const QString& path) const
+{
+    TFirebirdConnection database(FServer, path);
+    QStringList lines;
+    for (const TFirebirdRow table :
+         database.Open("select rdb$relation_name from rdb$relations where rdb$system_flag = 0")) {
+        const QString name = table.Field(0).AsString();
+        lines << name;
+        const TFirebirdRows rows = database.Open("select * from \"" + name + '"');
+        for (const TFirebirdRow row : rows) {
+            QStringList values(name);
+            for (qsizetype column = 0; column < rows.GetColumns().size(); ++column)
+                values << (row.Field(column).IsNull() ? "NULL" : row.Field(column).AsString());
+            lines << values.join('|');
+        }
+    }
+    lines.sort();
+    return lines;
+}
+
+int FreeLoopbackPort()
+{
+    QTcpServer probe;
+    if (!probe.listen(QHostAddress::LocalHost))
+        throw Exception("No free port: " + probe.errorString());
+    return probe.serverPort();
+}

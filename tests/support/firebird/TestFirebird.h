@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/firebird/Connection.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <memory>
+
+/// The ERP's two editions have the tables and triggers of erp-test-database.sql, and no rows but its seeds.
+enum class TTestDatabase { Empty, Lantix, Merrant };
+
+/// A real Firebird for one test, with a folder, a configuration and accounts of its own: the engine inside
+/// this process, or a server on a free loopback port that ends with this object. Failures raise.
+class TTestFirebird {
+public:
+    explicit TTestFirebird(TFirebirdProtocol protocol = TFirebirdProtocol::TcpIp);
+    ~TTestFirebird();
+
+    const TFirebirdServer& Server() const { return FServer; }
+    /// For a file that the server may create.
+    QString Path(const QString& name) const { return FFolder.filePath(name); }
+
+    /// A fresh copy, named "EMPTY.FDB", "LANTIX.FDB" or "MERRANT.FDB" unless a name is given. Answers its path.
+    QString Create(TTestDatabase database, const QString& name = {}) const;
+    std::unique_ptr<TFirebirdConnection> Connect(const QString& path) const;
+
+    /// Every row of every table as a line of text, sorted: equal for a database and its restored backup.
+    QStringList Dump(const QString& path) const;
+
+    /// Ends the server as a power cut would.
+    void Kill();
+
+private:
+    bool StartServer();
+
+    QTemporaryDir FFolder;
+    TFirebirdServer FServer;
+    QProcess FProcess;
+};
+
+/// A loopback port on which nothing listens just now.
+int FreeLoopbackPort();
