@@ -47,7 +47,8 @@ private:
     friend class TDataSource;
 
     void Detach();
-    void UpdateState();
+    void UpdateActive();
+    void UpdateEditing();
     void UpdateFirstRecord();
 
     TDataSource* FDataSource = nullptr;

@@ -134,6 +134,7 @@ public:
     TField& FieldByName(const QString& name) const;
     /// The fields of a list separated by ";".
     virtual QList<TField*> GetFieldList(const QString& fieldNames) const;
+    QVariantList GetFieldValues(const QString& fieldNames) const;
     /// The value of one field, or a QVariantList for several.
     QVariant FieldValues(const QString& fieldNames) const;
     /// Adds a field of the default class; it stays when the dataset closes, unless GetDefaultFields.
@@ -163,9 +164,9 @@ public:
     qint64 GetRecordIndex() const { return FWindow.GetActiveIndex(); }
     /// The current row counted from 1.
     virtual qint64 GetRecNo() const { return GetRecordIndex() + 1; }
-    /// Does nothing for a row that does not exist.
+    /// Stays when there is no such row.
     void SetRecNo(qint64 recNo);
-    /// Reads the current row and its neighbours anew, and tells the data links.
+    /// Reads the current row and its neighbours anew, unless it is being edited, and tells the data links.
     void Resync(TResyncMode mode = rmKeepPlace);
 
     /// Moves to the first matching record, or stays. `keyValues` is one value or a QVariantList.
@@ -193,7 +194,9 @@ public:
     void Post();
     void Cancel();
     void Delete();
-    /// Appends and posts a record with these values in its first fields; on failure nothing is left of it.
+    /// Appends a record, has `fill` write its fields, and posts it; on failure nothing is left of it.
+    void AppendFilled(const std::function<void()>& fill);
+    /// The same with these values in the first fields.
     void AppendRecord(const QVariantList& values);
     /// Has editors write what has been typed into them.
     void UpdateRecord();
@@ -207,7 +210,7 @@ public:
     /// A field's whole value in the active record, in the form that TRecordBuffer describes.
     virtual QVariant GetFieldData(const TField& field);
     void SetFieldData(TField& field, const QVariant& value);
-    /// The same for the value before the edit in progress, as far as it had been fetched.
+    /// The value before the edit in progress.
     QVariant GetOldFieldData(const TField& field);
     /// Copies of up to `count` rows from index `first` on, as they are stored: a row being inserted is not
     /// among them. Moves neither the cursor nor what the dataset holds in memory, and fires no event.
@@ -306,20 +309,24 @@ private:
     friend class TDataLink;
     friend class TDataSource;
 
-    void Fire(const TDataSetNotifyEvent& event);
+    void Fire(const TDataSetNotifyEvent& event)
+    {
+        if (event)
+            event(this);
+    }
     void OpenCursor();
     void CloseCursor();
     void ReleaseCursor();
     bool ReadRecord(TRecordBuffer& buffer, qint64 index);
     void ReloadWindow(qint64 index, int slot);
-    void Scrolled();
-    std::optional<TRecordKey> MakeKey(const QString& keyFields, const QVariant& keyValues, TLocateOptions options);
+    void BeginScroll();
+    void EndScroll();
+    void ResetEnds();
+    bool LocateValues(const QString& keyFields, const QVariant& keyValues, TLocateOptions options);
     void CheckCanModify() const;
-    void CheckEditing() const;
     void BeginInsert(TBookmarkFlag place);
-    void EndEditing();
-    void CheckOperation(void (TDataSet::*operation)(), const TDataSetErrorEvent& onError);
-    void NotifyDataSources(TDataEvent event, TField* field);
+    void ResumeBrowsing(qint64 index);
+    void CheckOperation(const std::function<void()>& operation, const TDataSetErrorEvent& onError);
     void UpdateBufferCount();
 
     TFields FFields{*this};

@@ -55,20 +55,22 @@ private:
     };
 
     TDataSet* GetOpenDataSet() const;
-    QList<QPointer<TField>> GetVisibleFields() const;
     int CountRows() const;
     const TPage* FindPage(TDataSet& dataSet, qint64 first) const;
     QVariant GetCellData(const QModelIndex& index, int role) const;
     bool GoToRow(int row);
     void DataEvent(TDataEvent event);
     void UpdateColumns();
+    void UpdateRowCount();
     void UpdateRows();
+    void RowsChanged(int first, int last);
     void UpdateCurrentRow();
 
     std::unique_ptr<TLink> FLink;
     QList<QPointer<TField>> FColumns;
     int FRowCount = 0;
     int FCurrentRow = -1;
+    bool FRemovingRows = false;
     mutable std::list<TPage> FPages; // the most recently used first
     mutable QTimer FUpdateTimer;     // views must not hear of changes while they are reading
 };

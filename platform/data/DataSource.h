@@ -44,7 +44,7 @@ private:
     friend class TDataSet;
 
     void DataEvent(TDataEvent event, TField* field);
-    void NotifyLinks(TDataEvent event, TField* field);
+    void ForEachLink(const std::function<void(TDataLink&)>& notify);
     void UpdateState();
     void DetachDataSet();
     int GetBufferCount() const;

@@ -69,7 +69,7 @@ public:
     QVariant GetOldValue() const;
 
     // Null reads as the empty text, 0 or false.
-    virtual QString GetAsString() const;
+    QString GetAsString() const;
     void SetAsString(const QString& value) { SetAsVariant(value); }
     /// As GetAsString, except that a binary value is read as UTF-16.
     virtual QString GetAsWideString() const { return GetAsString(); }
@@ -89,8 +89,9 @@ public:
     QByteArray GetAsBytes() const;
     void SetAsBytes(const QByteArray& value) { SetAsVariant(value); }
 
+    /// Fetches nothing: binary values and those not fetched yet show a placeholder.
     QString GetDisplayText() const;
-    QString GetText() const;
+    QString GetText() const { return GetAsString(); }
     void SetText(const QString& text) { SetAsString(text); }
 
     /// The value and its text in another record of the dataset, for grids; nothing is fetched.
@@ -100,17 +101,19 @@ public:
 protected:
     explicit TField(TFieldType dataType) : FDataType(dataType) {}
 
-    /// Any value but Null in the form that records take for this type; may answer Null (for an empty text).
+    /// A value in the form that records take for this type, or EConvertError. Null never gets here, nor
+    /// does a blank text unless the type can hold one.
     virtual QVariant ToRecordValue(const QVariant& value) const = 0;
     /// What callers get for a record's value that is not Null.
     virtual QVariant FromRecordValue(QVariant value) const { return value; }
     /// The text of a record's value that is not Null.
-    virtual QString FormatValue(const QVariant& value, TTextForm form) const;
+    virtual QString FormatValue(const QVariant& value, TTextForm) const { return VarToStr(value); }
 
 private:
     friend class TFields;
 
     TDataSet& RequireDataSet() const;
+    QVariant GetRecordValue() const;
     void LayoutChanged();
 
     TFieldType FDataType;

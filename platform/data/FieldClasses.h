@@ -79,12 +79,11 @@ public:
 
 protected:
     QVariant ToRecordValue(const QVariant& value) const override;
-    QVariant FromRecordValue(QVariant value) const override;
+    QVariant FromRecordValue(QVariant value) const override { return FormatValue(value, TTextForm::Edit); }
     QString FormatValue(const QVariant& value, TTextForm form) const override;
 };
 
 /// Bytes of any length; no bytes are a value, not Null. A text is stored as UTF-8.
-/// The display text is a placeholder, so showing it fetches nothing.
 class TBlobField : public TField {
     Q_OBJECT
 public:
@@ -98,7 +97,6 @@ public:
 
 protected:
     QVariant ToRecordValue(const QVariant& value) const override;
-    QString FormatValue(const QVariant& value, TTextForm form) const override;
 };
 
 /// A text without declared length, shown whole. Serves ftMemo and ftWideMemo.

@@ -18,6 +18,8 @@ class TRecordKey {
 public:
     /// As many values as fields.
     TRecordKey(QList<TField*> fields, QVariantList values, TLocateOptions options = {});
+    /// What the record holds in those fields.
+    static TRecordKey Of(const TRecordBuffer& record, const QList<TField*>& fields);
 
     const QList<TField*>& GetFields() const { return FFields; }
     /// Whole numbers are 64 bits wide here, whatever they were given as.

@@ -5,7 +5,7 @@
 #include <functional>
 
 /// The neighbouring rows that a dataset holds as record buffers, one of them the active one.
-/// Owned by its dataset. A read that raises leaves the active record as it was.
+/// Owned by its dataset. When the row to be made active cannot be read, the window stays as it was.
 class TRecordWindow {
 public:
     struct TSource {
@@ -34,12 +34,14 @@ public:
     bool Reload(qint64 index, int slot);
     /// Reads the rows that are missing after and before those held.
     void Fill();
-    /// Makes a record that the source does not hold yet the active row; `index` is the active index or the next.
+    /// Makes a record that the source does not hold yet the active row. Only Reload may follow.
     void Insert(qint64 index, std::unique_ptr<TRecordBuffer> record);
     void Clear();
 
 private:
     std::unique_ptr<TRecordBuffer> Read(qint64 index);
+    void Restart(qint64 index, std::unique_ptr<TRecordBuffer> record);
+    void FillBefore();
     bool ReadBefore();
     bool ReadAfter();
     void Trim();

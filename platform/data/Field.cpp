@@ -1,0 +1,179 @@
+#include "platform/data/Field.h"
+
+#include "platform/data/DataSet.h"
+#include "platform/rtl/Localize.h"
+
+namespace {
+
+/// Emptying the editor of a number, a date or the like is how a person enters Null.
+bool MeansNull(const TField& field, const QVariant& value)
+{
+    if (VarIsNull(value))
+        return true;
+    const bool holdsBlankText = field.IsBlob() || TextFieldTypes.Contains(field.GetDataType());
+    return !holdsBlankText && VarType(value) == TVarType::String && value.toString().trimmed().isEmpty();
+}
+
+} // namespace
+
+int TField::GetIndex() const
+{
+    return FDataSet ? FDataSet->GetFields().IndexOf(*this) : -1;
+}
+
+void TField::SetIndex(int index)
+{
+    RequireDataSet().GetFields().Move(*this, index);
+}
+
+void TField::SetFieldName(const QString& name)
+{
+    if (FDataSet)
+        FDataSet->GetFields().Rename(*this, name);
+    else
+        FFieldName = name;
+}
+
+void TField::SetFieldKind(TFieldKind kind)
+{
+    if (FDataSet)
+        FDataSet->CheckInactive();
+    FFieldKind = kind;
+}
+
+bool TField::GetCanModify() const
+{
+    return !FReadOnly && FFieldKind == fkData && FDataSet && FDataSet->GetCanModify();
+}
+
+void TField::SetDisplayLabel(const QString& label)
+{
+    if (std::exchange(FDisplayLabel, label) != label)
+        LayoutChanged();
+}
+
+void TField::SetDisplayFormat(const QString& format)
+{
+    if (std::exchange(FDisplayFormat, format) != format)
+        LayoutChanged();
+}
+
+void TField::SetVisible(bool visible)
+{
+    if (std::exchange(FVisible, visible) != visible)
+        LayoutChanged();
+}
+
+void TField::LayoutChanged()
+{
+    if (FDataSet && FDataSet->GetActive())
+        FDataSet->DataEvent(deLayoutChange);
+}
+
+TDataSet& TField::RequireDataSet() const
+{
+    if (!FDataSet)
+        throw EDatabaseError(Localize("Field '%s' has no dataset", GetDisplayName()));
+    return *FDataSet;
+}
+
+bool TField::IsNull() const
+{
+    const TRecordBuffer* record = RequireDataSet().GetActiveRecord();
+    return !record || !record->GetHasData(*this);
+}
+
+QVariant TField::GetRecordValue() const
+{
+    return RequireDataSet().GetFieldData(*this);
+}
+
+QVariant TField::GetAsVariant() const
+{
+    QVariant value = GetRecordValue();
+    return VarIsNull(value) ? QVariant() : FromRecordValue(std::move(value));
+}
+
+void TField::SetAsVariant(const QVariant& value)
+{
+    QVariant recordValue;
+    try {
+        if (!MeansNull(*this, value))
+            recordValue = ToRecordValue(value);
+    } catch (const EConvertError&) {
+        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", value.toString(), GetDisplayName()),
+                             std::current_exception());
+    }
+    RequireDataSet().SetFieldData(*this, recordValue);
+}
+
+QVariant TField::GetOldValue() const
+{
+    QVariant value = RequireDataSet().GetOldFieldData(*this);
+    return VarIsNull(value) ? QVariant() : FromRecordValue(std::move(value));
+}
+
+QString TField::GetAsString() const
+{
+    const QVariant value = GetRecordValue();
+    return VarIsNull(value) ? QString() : FormatValue(value, TTextForm::Edit);
+}
+
+bool TField::GetAsBoolean() const
+{
+    return VarToBool(GetRecordValue());
+}
+
+int TField::GetAsInteger() const
+{
+    return VarToInt(GetRecordValue());
+}
+
+qint64 TField::GetAsLargeInt() const
+{
+    return VarToInt64(GetRecordValue());
+}
+
+double TField::GetAsFloat() const
+{
+    return VarToDouble(GetRecordValue());
+}
+
+Currency TField::GetAsCurrency() const
+{
+    return VarToCurrency(GetRecordValue());
+}
+
+TDateTime TField::GetAsDateTime() const
+{
+    return VarToDateTime(GetRecordValue());
+}
+
+QByteArray TField::GetAsBytes() const
+{
+    const QVariant value = GetRecordValue();
+    if (VarIsNull(value) || VarType(value) == TVarType::Bytes)
+        return value.toByteArray();
+    return FormatValue(value, TTextForm::Edit).toUtf8();
+}
+
+QString TField::GetDisplayText() const
+{
+    const TRecordBuffer* record = RequireDataSet().GetActiveRecord();
+    return record ? TextIn(*record, TTextForm::Display) : QString();
+}
+
+QVariant TField::ValueIn(const TRecordBuffer& record) const
+{
+    QVariant value = record.GetField(*this);
+    return VarIsNull(value) ? QVariant() : FromRecordValue(std::move(value));
+}
+
+QString TField::TextIn(const TRecordBuffer& record, TTextForm form) const
+{
+    if (!record.GetHasData(*this))
+        return {};
+    if (form == TTextForm::Display && (BinaryFieldTypes.Contains(FDataType) || !record.GetFullData(*this)))
+        return Localize("(blob)");
+    return FormatValue(record.GetField(*this), form);
+}

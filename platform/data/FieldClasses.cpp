@@ -1,0 +1,191 @@
+#include "platform/data/FieldClasses.h"
+
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Streams.h"
+#include "platform/rtl/Text.h"
+
+#include <QLocale>
+#include <QUuid>
+
+#include <array>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+using TFieldClassTable = std::array<TFieldClass, FieldTypeCount>;
+
+TFieldClassTable BuiltInFieldClasses()
+{
+    const std::pair<TFieldClass, TFieldTypes> families[] = {
+        {FieldClassOf<TStringField>, {ftString, ftWideString}},
+        {FieldClassOf<TIntegerField>, {ftSmallint, ftInteger, ftWord, ftAutoInc, ftLargeint}},
+        {FieldClassOf<TBooleanField>, {ftBoolean}},
+        {FieldClassOf<TFloatField>, {ftFloat}},
+        {FieldClassOf<TCurrencyField>, {ftCurrency}},
+        {FieldClassOf<TDateTimeField>, DateTimeFieldTypes},
+        {FieldClassOf<TGuidField>, {ftGuid}},
+        {FieldClassOf<TBlobField>, {ftBlob, ftGraphic, ftFmtMemo, ftParadoxOle, ftDBaseOle, ftTypedBinary, ftOraBlob}},
+        {FieldClassOf<TMemoField>, {ftMemo, ftWideMemo, ftOraClob}},
+    };
+    TFieldClassTable table{};
+    for (const auto& [fieldClass, types] : families)
+        for (int type = 0; type < FieldTypeCount; ++type)
+            if (types.Contains(TFieldType(type)))
+                table[type] = fieldClass;
+    return table;
+}
+
+TFieldClass& DefaultFieldClass(TFieldType type)
+{
+    static TFieldClassTable table = BuiltInFieldClasses();
+    CheckIndex(type, FieldTypeCount);
+    return table[type];
+}
+
+bool IsText(const QVariant& value)
+{
+    return VarType(value) == TVarType::String;
+}
+
+/// A typed number may have the user's decimal separator in place of the ".".
+QVariant WithDecimalPoint(const QVariant& value)
+{
+    return IsText(value) ? value.toString().replace(QLocale().decimalPoint(), ".") : value;
+}
+
+QString WithUserSeparator(QString number)
+{
+    return number.replace(u'.', QLocale().decimalPoint());
+}
+
+/// After the ".", each "0" is a decimal that is always written and each "#" one that is unless it is a
+/// trailing zero; a "," asks for groups of thousands.
+QString FormatFloat(const QString& format, double value)
+{
+    const QString decimals = format.section(u'.', 1);
+    const qsizetype optional = decimals.count(u'#');
+    QLocale locale;
+    locale.setNumberOptions(format.contains(u',') ? QLocale::DefaultNumberOptions : QLocale::OmitGroupSeparator);
+
+    QString text = locale.toString(value, 'f', int(decimals.count(u'0') + optional));
+    for (qsizetype i = 0; i < optional && text.endsWith(locale.zeroDigit()); ++i)
+        text.chop(1);
+    if (text.endsWith(locale.decimalPoint()))
+        text.chop(locale.decimalPoint().size());
+    return text;
+}
+
+} // namespace
+
+TFieldClass GetDefaultFieldClass(TFieldType type)
+{
+    return DefaultFieldClass(type);
+}
+
+void SetDefaultFieldClass(TFieldType type, TFieldClass fieldClass)
+{
+    DefaultFieldClass(type) = fieldClass;
+}
+
+QVariant TStringField::ToRecordValue(const QVariant& value) const
+{
+    return VarToStr(value);
+}
+
+QVariant TIntegerField::ToRecordValue(const QVariant& value) const
+{
+    // A typed fraction is a mistake to point out, not something to round away.
+    if (IsText(value) && !TryStrToInt64(value.toString()))
+        throw EConvertError(Localize("'%s' is not a valid integer value", value.toString()));
+    return GetDataType() == ftLargeint ? VarToInt64(value) : qint64{VarToInt(value)};
+}
+
+QVariant TBooleanField::ToRecordValue(const QVariant& value) const
+{
+    if (IsText(value)) {
+        const QString text = Trim(value.toString());
+        if (StartsText(text, "true"))
+            return true;
+        if (StartsText(text, "false"))
+            return false;
+    }
+    return VarToBool(value);
+}
+
+QVariant TFloatField::ToRecordValue(const QVariant& value) const
+{
+    return VarToDouble(WithDecimalPoint(value));
+}
+
+QString TFloatField::FormatValue(const QVariant& value, TTextForm form) const
+{
+    const double number = VarToDouble(value);
+    if (form == TTextForm::Display && !GetDisplayFormat().isEmpty() && std::isfinite(number))
+        return FormatFloat(GetDisplayFormat(), number);
+    return WithUserSeparator(FloatToStr(number));
+}
+
+QVariant TCurrencyField::ToRecordValue(const QVariant& value) const
+{
+    return VarFrom(VarToCurrency(WithDecimalPoint(value)));
+}
+
+QString TCurrencyField::FormatValue(const QVariant& value, TTextForm form) const
+{
+    if (form == TTextForm::Display && !GetDisplayFormat().isEmpty())
+        return TFloatField::FormatValue(value, form);
+    return WithUserSeparator(VarToCurrency(value).ToString());
+}
+
+QVariant TDateTimeField::ToRecordValue(const QVariant& value) const
+{
+    return VarFrom(VarToDateTime(value));
+}
+
+QString TDateTimeField::FormatValue(const QVariant& value, TTextForm form) const
+{
+    if (form == TTextForm::Display && !GetDisplayFormat().isEmpty())
+        return FormatDateTime(GetDisplayFormat(), VarToDateTime(value));
+    return VarToStr(value);
+}
+
+QVariant TGuidField::ToRecordValue(const QVariant& value) const
+{
+    if (value.typeId() == QMetaType::QUuid)
+        return value;
+    // QUuid answers the zero GUID for any bad text and ignores what follows a good one.
+    const QString text = Trim(VarToStr(value));
+    const QUuid guid = QUuid::fromString(text);
+    if (!SameText(text, guid.toString(text.startsWith(u'{') ? QUuid::WithBraces : QUuid::WithoutBraces)))
+        throw EConvertError(Localize("'%s' is not a valid GUID value", text));
+    return guid;
+}
+
+QString TGuidField::FormatValue(const QVariant& value, TTextForm) const
+{
+    return UpperCase(value.toUuid().toString());
+}
+
+QVariant TBlobField::ToRecordValue(const QVariant& value) const
+{
+    return VarToBytes(value);
+}
+
+QString TBlobField::GetAsWideString() const
+{
+    const QByteArray bytes = GetAsBytes();
+    QString text(bytes.size() / qsizetype(sizeof(QChar)), Qt::Uninitialized);
+    std::memcpy(text.data(), bytes.constData(), text.size() * sizeof(QChar));
+    return text;
+}
+
+void TBlobField::LoadFromStream(QIODevice& stream)
+{
+    SetAsBytes(ReadBuffer(stream, stream.bytesAvailable()));
+}
+
+void TBlobField::SaveToStream(QIODevice& stream) const
+{
+    WriteBuffer(stream, GetAsBytes());
+}
