@@ -1,0 +1,93 @@
+#include "lumbra/sqlite/Storage.h"
+
+#include "lumbra/core/DataConversion.h"
+#include "lumbra/core/GUIDVariant.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Variants.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr TFieldTypes IntegerTypes{ftSmallint, ftInteger,  ftWord, ftAutoInc,
+                                   ftLongWord, ftShortint, ftByte, ftLargeint};
+constexpr TFieldTypes FloatTypes{ftFloat, ftCurrency, ftBCD, ftFMTBcd};
+constexpr TFieldTypes StringTypes = TextFieldTypes + TFieldTypes{ftFixedChar, ftFixedWideChar};
+constexpr TFieldTypes BytesTypes = BinaryFieldTypes + TFieldTypes{ftVarBytes};
+
+QVariant DateTimeToNumber(TDateTime value, TNumTimeType kind)
+{
+    constexpr qint64 Thousand = 1000;
+    const double milliseconds = std::round((value - UnixDateDelta) * MSecsPerDay);
+    switch (kind) {
+    case ntJulianDay: return DateTimeToJulianDay(value);
+    case ntUnixTimeSec: return VarToInt64(std::floor(milliseconds / Thousand));
+    case ntUnixTimeMilliSec: return VarToInt64(milliseconds);
+    case ntUnixTimeMicroSec: return VarMultiply(VarToInt64(milliseconds), Thousand);
+    default: return value.Value;
+    }
+}
+
+QVariant StoreDateTime(TFieldType type, TDateTime value, const TStorageOptions& options)
+{
+    if (options.TimeType == ttNumeric)
+        return DateTimeToNumber(value, options.NumTimeType);
+    if (type == ftDate)
+        return DateToISOStr(value);
+    return type == ftTime ? TimeToISOStr(value) : DateTimeToISOStr(value);
+}
+
+QUuid ReadGUID(const QVariant& value)
+{
+    if (VarType(value) == TVarType::Bytes)
+        return BytesToGUID(value.toByteArray());
+    if (VarType(value) == TVarType::String) {
+        if (const std::optional<QUuid> guid = TryStoredTextToGUID(value.toString()))
+            return *guid;
+    }
+    return VarToGUID(value);
+}
+
+QVariant StoreGUID(const QUuid& value, TGuidType form)
+{
+    if (form == gtBlob)
+        return GUIDToBytes(value);
+    const QString text = GUIDToString(value);
+    return form == gtTextWithBraces ? text : text.sliced(1).chopped(1);
+}
+
+} // namespace
+
+TStorageOptions& StorageOptions()
+{
+    static TStorageOptions options;
+    return options;
+}
+
+std::optional<QVariant> ToStoredValue(TFieldType type, const QVariant& value, const TStorageOptions& options)
+{
+    if (VarIsNull(value))
+        return QVariant();
+    if (StringTypes.Contains(type))
+        return VarToStr(value);
+    if (IntegerTypes.Contains(type))
+        return VarToInt64(value);
+    if (FloatTypes.Contains(type))
+        return VarToDouble(value);
+    if (type == ftBoolean)
+        return qint64(VarToBool(value));
+    if (DateTimeFieldTypes.Contains(type))
+        return StoreDateTime(type, VarToDateTime(value), options);
+    if (type == ftGuid)
+        return StoreGUID(ReadGUID(value), options.GuidType);
+    if (!BytesTypes.Contains(type))
+        return std::nullopt;
+    if (VarType(value) != TVarType::Bytes)
+        throw EConvertError(Localize("A value of type %s must be bytes", FieldTypeName(type)));
+    return value;
+}
+
+std::optional<QUuid> TryStoredTextToGUID(const QString& text)
+{
+    return TryStringToGUID(text.startsWith(u'{') ? text : '{' + text + '}');
+}
