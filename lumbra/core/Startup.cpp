@@ -4,6 +4,7 @@
 #include "lumbra/core/LogFile.h"
 #include "lumbra/core/Profiler.h"
 #include "lumbra/core/Tasks.h"
+#include "lumbra/core/dataset/DateTimeFields.h"
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/IniFile.h"
@@ -93,5 +94,6 @@ void StartCore(TStartup& startup, const QString& iniFileName)
         StartLogFile(startup);
     if (switches.ReadBool("Profiler", "Enabled", false))
         StartProfiler(startup);
+    InstallDateTimeFields();
     StartBackgroundWork(startup);
 }

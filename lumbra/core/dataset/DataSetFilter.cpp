@@ -1,0 +1,142 @@
+#include "lumbra/core/dataset/DataSet.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/core/dataset/Expr.h"
+#include "lumbra/core/dataset/Like.h"
+#include "platform/rtl/Guard.h"
+
+std::unique_ptr<TDLExpr> TDLDataSet::CreateFilterEvaluator()
+{
+    auto evaluator = std::make_unique<TDLExpr>();
+    evaluator->OnGetIdentifier = [this](const QString& identifier, QVariant& value) {
+        value = GetFilterIdentifierValue(identifier);
+    };
+    evaluator->OnCustomLike = [this](const QVariant& source, const QVariant& pattern, bool& matches) {
+        matches = DoCustomLike(source, pattern);
+    };
+    return evaluator;
+}
+
+QVariant TDLDataSet::GetFilterIdentifierValue(const QString& identifier)
+{
+    TField*& field = FFilterFields[identifier];
+    if (!field)
+        field = &FieldByName(UnquoteIdentifier(identifier));
+    return field->ValueIn(*GetActiveRecord());
+}
+
+bool TDLDataSet::DoCustomLike(const QVariant& source, const QVariant& pattern)
+{
+    return MatchLikePattern(VarToStr(source), VarToStr(pattern));
+}
+
+QString TDLDataSet::GetFilterDateFormat() const
+{
+    return FExpr->GetDateFormat();
+}
+
+void TDLDataSet::SetFilterDateFormat(const QString& format)
+{
+    FExpr->SetDateFormat(format);
+}
+
+void TDLDataSet::SetFilter(const QString& filter)
+{
+    if (filter != FFilter)
+        ChangeFilter(filter, FFiltered);
+}
+
+void TDLDataSet::SetFiltered(bool filtered)
+{
+    if (filtered != FFiltered)
+        ChangeFilter(FFilter, filtered);
+}
+
+void TDLDataSet::ChangeFilter(QString filter, bool filtered)
+{
+    const auto swapFilter = [&] {
+        std::swap(FFilter, filter);
+        std::swap(FFiltered, filtered);
+        Uninitialize();
+    };
+    if (!GetActive() || !(filtered || FFiltered))
+        return swapFilter();
+
+    CheckBrowseMode();
+    const TControlsDisabled disabled(*this);
+    swapFilter();
+    try {
+        Reload();
+    } catch (...) {
+        swapFilter();
+        Guard([this] { Reload(); });
+        throw;
+    }
+    First();
+}
+
+void TDLDataSet::ApplyFilter()
+{
+    FEvaluatesFilter = FFiltered && !FFilter.isEmpty() && !GetServerFilter();
+    if (!FEvaluatesFilter && !(FFiltered && OnFilterRecord)) {
+        FAccepted.reset();
+        return;
+    }
+    if (FEvaluatesFilter) {
+        FExpr->SetExpression(FFilter);
+        FExpr->CheckSyntax();
+    }
+    if (!ValidRecordCount())
+        CalcRecordCount();
+
+    std::vector<qint64> accepted;
+    const std::unique_ptr<TDLRecData> record = CreateRecData();
+    for (qint64 position = 0; const TDLRecData* stored = GetStoredRecord(position); ++position) {
+        record->Assign(*stored);
+        if (FilterRecord(*record))
+            accepted.push_back(position);
+    }
+    FAccepted = std::move(accepted);
+}
+
+bool TDLDataSet::FilterRecord(TDLRecData& record)
+{
+    CalculateFields(record);
+    const TTempState state(*this, dsFilter, record);
+    bool accept = !FEvaluatesFilter || VarSameValue(FExpr->Execute(), true);
+    if (OnFilterRecord)
+        OnFilterRecord(this, accept);
+    return accept;
+}
+
+qint64 TDLDataSet::GetFilteredCount() const
+{
+    return FAccepted ? std::ssize(*FAccepted) : GetUnfilteredCount();
+}
+
+qint64 TDLDataSet::GetFilteredRecNo() const
+{
+    if (!FAccepted)
+        return GetUnfilteredRecNo();
+    const TDLRecData* record = GetActiveRecData();
+    return record ? record->GetIndex() : -1;
+}
+
+/// The index behind the last row stands for the end of the store.
+qint64 TDLDataSet::ToPosition(qint64 index) const
+{
+    if (!FAccepted || index < 0)
+        return index;
+    return index < std::ssize(*FAccepted) ? (*FAccepted)[index] : GetUnfilteredCount();
+}
+
+qint64 TDLDataSet::CountAcceptedBefore(qint64 position) const
+{
+    return FAccepted ? std::ranges::lower_bound(*FAccepted, position) - FAccepted->begin() : position;
+}
+
+std::optional<qint64> TDLDataSet::ToIndex(qint64 position) const
+{
+    const qint64 index = CountAcceptedBefore(position);
+    return ToPosition(index) == position ? std::optional(index) : std::nullopt;
+}
