@@ -1,0 +1,43 @@
+#pragma once
+
+/// The codes of the "invalid <rule>" errors; those below them are the terminals that were expected.
+/// Each rule owns the codes up to the next rule's, one for each place where it can find no way on.
+enum TRuleError {
+    InvalidOperandInner = 169,
+    InvalidOperand = 170,
+    InvalidNegatedOperator = 171,
+    InvalidWindowDefn = 173,
+    InvalidUpperBound = 175,
+    InvalidSingleBound = 177,
+    InvalidSelectCore = 179,
+    InvalidRaiseFunction = 180,
+    InvalidJoinConstraint = 181,
+    InvalidJoinOp = 182,
+    InvalidDeferrableClause = 184,
+    InvalidInitialMode = 185,
+    InvalidForeignKeyRule = 186,
+    InvalidSetAction = 187,
+    InvalidForeignKeyAction = 188,
+    InvalidTableConstraint = 190,
+    InvalidCreateTriggerStmt = 191,
+    InvalidCreateTableStmt = 192,
+    InvalidCompoundOperator = 193,
+    InvalidLiteralValue = 194,
+    InvalidSignedNumber = 195,
+    InvalidExpr = 196,
+    InvalidConflictClause = 198,
+    InvalidDefaultValue = 199,
+    InvalidColumnConstraint = 200,
+    InvalidWithStmt = 201,
+    InvalidUpdateStmt = 202,
+    InvalidInsertStmt = 203,
+    InvalidUpsertAction = 205,
+    InvalidExplainStmt = 206,
+    InvalidDropStmt = 207,
+    InvalidTemporaryObject = 208,
+    InvalidCreateStmt = 209,
+    InvalidCommitStmt = 210,
+    InvalidAttachStmt = 211,
+    InvalidAlterTableStmt = 212,
+    InvalidSqlStmt = 213
+};
