@@ -45,7 +45,8 @@ public:
 
     const QString& GetSQL() const { return FSQL; }
     void SetSQL(const QString& sql);
-    /// The text that tokens and errors refer to: `GetSQL`, or its bare tokens when only those parse.
+    /// The text that tokens and errors refer to: `GetSQL`, or its bare tokens if it has "//" comments
+    /// and parses without them.
     const QString& GetPreprocessedSQL() const;
 
     bool GetSuccessful() const;
@@ -106,11 +107,12 @@ public:
 private:
     const TSQLiteBaseParser& Parsed() const;
     std::optional<TSQLCommand> DataChangeCommand() const;
+    /// The first statement, if it is of that class. Not for data changes: it spares their parse.
     template <class Statement>
     const Statement* FirstAs() const
     {
-        const TSQLStmtList& statements = GetSQLList();
-        return statements.empty() ? nullptr : dynamic_cast<const Statement*>(statements.front().get());
+        return DataChangeCommand() || GetSQLList().empty() ? nullptr
+                                                           : dynamic_cast<const Statement*>(GetSQLList().front().get());
     }
 
     QString FSQL;

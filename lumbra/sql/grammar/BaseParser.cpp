@@ -54,7 +54,8 @@ constexpr std::pair<TRuleError, const char*> RuleNames[] = {
 TSQLiteBaseParser::TSQLiteBaseParser(const QString& sql) : TCocoRGrammar(SQLiteScanner(), MaxNesting)
 {
     SetSource(sql);
-    Execute();
+    if (!sql.isEmpty())
+        Execute();
 }
 
 std::unique_ptr<TSQLStmt> TSQLiteBaseParser::TakeSingleStatement()

@@ -13,6 +13,7 @@
 /// The rules stand in the `…Rules.cpp` files; each starts at the first token of what it reads.
 class TSQLiteBaseParser final : public TCocoRGrammar {
 public:
+    /// The empty text has neither statements nor errors; blanks or comments alone are an error.
     explicit TSQLiteBaseParser(const QString& sql);
 
     const TSQLStmtList& GetSQLList() const { return FSQLList; }

@@ -1,7 +1,7 @@
 #include "lumbra/sql/model/Commands.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Literals.h"
+#include "lumbra/core/SQLLiterals.h"
 #include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/sql/grammar/Scanner.h"
 #include "platform/rtl/Text.h"
@@ -46,7 +46,7 @@ void TAttachStmt::Write(TSQLBuilder& sql) const
     sql.AppendKeyword("ATTACH ").AppendKeywordIf(FullForm, "DATABASE ").Append(FileName);
     sql.AppendKeyword(" AS ").AppendIdentifier(DatabaseName);
     if (EncryptionKey)
-        sql.AppendKeyword(" KEY ").Append(EncryptionKey->isEmpty() ? "''" : BytesToBlobLiteral(*EncryptionKey));
+        sql.AppendKeyword(" KEY ").Append(BytesToBlobLiteral(*EncryptionKey));
 }
 
 void TDetachStmt::Write(TSQLBuilder& sql) const
