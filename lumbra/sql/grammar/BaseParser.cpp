@@ -9,8 +9,9 @@
 
 namespace {
 
-/// SQLite lets expressions nest 1,000 deep. A subquery in an expression takes two of our levels.
-constexpr int MaxNesting = 2100;
+/// SQLite lets expressions nest 1,000 deep. Here expressions, WITH and the parentheses of FROM are counted:
+/// every cycle of rules passes through one of them.
+constexpr int MaxNesting = 1100;
 
 constexpr TSymbolSet StatementStarts = {
     sym::Explain, sym::Alter,  sym::Analyze, sym::Attach,  sym::Begin,     sym::Commit, sym::End,    sym::Rollback,

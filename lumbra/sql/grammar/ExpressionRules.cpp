@@ -219,8 +219,9 @@ void TSQLiteBaseParser::FunctionCall(TExpr& expr)
         AddExpected(expr, stCloseParen, sym::CloseParen);
     }
     if (AddIf(expr, stKeyword, {sym::Over})) {
+        // SQLite compares the names of windows with their quotes, so this one must not get any.
         if (AtName())
-            expr.Add(stIdentifier, Ident());
+            expr.Add(stUnknown, Ident());
         else
             expr.Items.push_back(WindowDefn());
     }

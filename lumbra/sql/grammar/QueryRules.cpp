@@ -18,7 +18,6 @@ std::unique_ptr<TSQLStmt> TSQLiteBaseParser::SelectOrWith()
 
 std::unique_ptr<TSelectStmt> TSQLiteBaseParser::SelectStmt()
 {
-    const TNesting nesting(*this);
     auto select = std::make_unique<TSelectStmt>();
     select->SelectCore = SelectCore();
     while (At(CompoundOperators)) {

@@ -157,6 +157,8 @@ TEST(SQLGrammar, NestingIsBoundedBeyondWhatSQLiteTakes)
 {
     const std::pair<QString, QString> wrappers[] = {
         {"(", ")"},
+        {"f(", ")"},
+        {"1 IN (", ")"},
         {"(SELECT ", ")"},
         {"CASE WHEN ", " THEN 1 END"},
         {"1 BETWEEN ", " AND 1"},
@@ -172,6 +174,7 @@ TEST(SQLGrammar, NestingIsBoundedBeyondWhatSQLiteTakes)
         EXPECT_EQ(endless.GetErrorList().at(0).ErrorCode, TCocoRGrammar::NestingTooDeep) << open;
     }
     EXPECT_FALSE(TSQLiteBaseParser("SELECT * FROM " + QString(100'000, u'(')).GetSuccessful());
+    EXPECT_FALSE(TSQLiteBaseParser(QString("WITH a AS (VALUES (1)) INSERT INTO t ").repeated(5000)).GetSuccessful());
 }
 
 } // namespace

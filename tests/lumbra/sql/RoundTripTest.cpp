@@ -170,7 +170,6 @@ TEST(RoundTrip, Commands)
         "drop view v",
         "drop trigger tr",
         "alter table t rename to n",
-        "alter table main.t rename column b to d",
     });
 }
 
@@ -195,6 +194,7 @@ TEST(RoundTrip, SchemaStatements)
         {"create table n(a references t(id) deferrable initially deferred)",
          "pragma foreign_keys = 1; begin; insert into n values (7); select * from n"},
         {"create table n as select 1 as a, 'x' b", "select * from n"},
+        {"alter table main.t rename column b to d", "select d from t"},
         {"alter table t add column d text not null default 'x'", "insert into t(a) values (1); select d from t"},
         {"create unique index if not exists main.i on t(lower(b) collate nocase desc, c, null) where a is not null",
          "explain query plan select 1 from t where lower(b) = 'x' collate nocase and a > 1"},
