@@ -20,7 +20,7 @@ public:
     TNotifyEvent OnClick;
 
     QString GetCaption() const { return text(); }
-    void SetCaption(const QString& value) { setText(value); }
+    virtual void SetCaption(const QString& value) { setText(value); }
     bool GetDefault() const { return FDefault; }
     void SetDefault(bool value);
     bool GetCancel() const { return FCancel; }

@@ -1,10 +1,8 @@
 #include "platform/ui/DesktopColorScheme.h"
 
-#include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
-#include <QDBusVariant>
 
 namespace {
 
@@ -25,11 +23,12 @@ TColorScheme SchemeOf(QVariant value)
 
 } // namespace
 
-TDesktopColorScheme::TDesktopColorScheme()
+TDesktopColorScheme::TDesktopColorScheme(QDBusConnection bus)
 {
-    QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return;
+    // The slot's parameter types are looked up by name, and this one is unknown until something has used it.
+    qRegisterMetaType<QDBusVariant>();
     bus.connect(Portal, PortalPath, SettingsInterface, "SettingChanged", this,
                 SLOT(SettingChanged(QString, QString, QDBusVariant)));
 

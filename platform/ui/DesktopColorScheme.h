@@ -1,8 +1,8 @@
 #pragma once
 
+#include <QDBusConnection>
+#include <QDBusVariant>
 #include <QObject>
-
-class QDBusVariant;
 
 /// The numbers are those of the settings portal.
 enum class TColorScheme { NoPreference = 0, Dark = 1, Light = 2 };
@@ -11,9 +11,8 @@ enum class TColorScheme { NoPreference = 0, Dark = 1, Light = 2 };
 /// portal without waiting; until the answer comes, and where there is no portal, there is no preference.
 class TDesktopColorScheme : public QObject {
     Q_OBJECT
-    Q_MOC_INCLUDE(<QDBusVariant>)
 public:
-    TDesktopColorScheme();
+    explicit TDesktopColorScheme(QDBusConnection bus);
 
     TColorScheme GetScheme() const { return FScheme; }
 

@@ -141,7 +141,8 @@ private:
 
 } // namespace
 
-TLookAndFeel::TLookAndFeel() : FName(Native.Name), FNativeStyle(QApplication::style()->name())
+TLookAndFeel::TLookAndFeel(const QDBusConnection& desktop)
+    : FName(Native.Name), FNativeStyle(QApplication::style()->name()), FDesktop(desktop)
 {
     qApp->installEventFilter(this);
     connect(&FDesktop, &TDesktopColorScheme::Changed, this, &TLookAndFeel::Apply);

@@ -11,7 +11,7 @@
 class TLookAndFeel : public QObject {
     Q_OBJECT
 public:
-    TLookAndFeel();
+    explicit TLookAndFeel(const QDBusConnection& desktop = QDBusConnection::sessionBus());
 
     static QStringList Names();
 
