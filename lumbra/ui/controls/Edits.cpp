@@ -1,0 +1,95 @@
+#include "lumbra/ui/controls/Edits.h"
+
+#include "platform/rtl/Guard.h"
+
+#include <QScopedValueRollback>
+#include <QTextBlock>
+#include <QTextBoundaryFinder>
+
+#include <limits>
+
+namespace {
+
+void SetBackground(QWidget& edit, TColor color)
+{
+    // Without a colour of its own the edit goes on following the look.
+    QPalette palette;
+    if (color != clWindow && color != clNone)
+        palette.setColor(QPalette::Base, ToQColor(color));
+    edit.setPalette(palette);
+}
+
+} // namespace
+
+TZentEdit::TZentEdit(QWidget* parent) : TControl(parent)
+{
+    setMaxLength(std::numeric_limits<int>::max());
+    ConnectGuarded(this, &QLineEdit::textChanged, this, [this] { OnChange(this); });
+}
+
+void TZentEdit::SetColor(TColor value)
+{
+    FColor = value;
+    SetBackground(*this, value);
+}
+
+TZentSpinEdit::TZentSpinEdit(QWidget* parent) : TControl(parent)
+{
+    setRange(std::numeric_limits<int>::min(), std::numeric_limits<int>::max());
+    ConnectGuarded(this, &QSpinBox::valueChanged, this, [this] { OnChange(this); });
+}
+
+void TZentSpinEdit::SetColor(TColor value)
+{
+    FColor = value;
+    SetBackground(*this, value);
+}
+
+TZentMemo::TZentMemo(QWidget* parent) : TControl(parent)
+{
+    setTabChangesFocus(true);
+    ConnectGuarded(document(), &QTextDocument::contentsChanged, this, [this] { TextChanged(); });
+}
+
+QString TZentMemo::GetText() const
+{
+    if (!FEdited)
+        return FAssignedText;
+    // toPlainText would turn no-break spaces into blanks.
+    const QString lineBreak = FAssignedText.contains("\r\n") ? "\r\n" : "\n";
+    return document()
+        ->toRawText()
+        .replace(QChar::ParagraphSeparator, lineBreak)
+        .replace(QChar::LineSeparator, lineBreak);
+}
+
+void TZentMemo::SetText(const QString& value)
+{
+    if (value == GetText())
+        return;
+    FAssignedText = value;
+    FEdited = false;
+    {
+        const QScopedValueRollback assigning(FAssigning, true);
+        setPlainText(value);
+    }
+    OnChange(this);
+}
+
+void TZentMemo::TextChanged()
+{
+    if (FAssigning)
+        return;
+    FEdited = true;
+    OnChange(this);
+}
+
+QPoint TZentRichEdit::CharCaretPos() const
+{
+    const QTextCursor caret = textCursor();
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, caret.block().text());
+    int column = 0;
+    while (characters.position() < caret.positionInBlock() && characters.toNextBoundary() >= 0)
+        ++column;
+    return {column, caret.blockNumber()};
+}

@@ -1,0 +1,146 @@
+#include "lumbra/ui/forms/OneInstance.h"
+
+#include "lumbra/core/AppFolders.h"
+#include "lumbra/core/Logging.h"
+#include "platform/rtl/Guard.h"
+#include "platform/ui/Form.h"
+
+#include <QCoreApplication>
+#include <QDataStream>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QLockFile>
+#include <QStandardPaths>
+#include <QThread>
+#include <QTimer>
+
+namespace {
+
+constexpr int MostParameters = 10;
+constexpr int RetryMilliseconds = 20;
+constexpr char Receipt[] = "!";
+/// Wayland desktops bring a window forward only for the token that they gave to the start.
+constexpr auto ActivationToken = "XDG_ACTIVATION_TOKEN";
+
+bool InstanceExists = false;
+
+/// The first instance has another working folder.
+QStringList AbsoluteParameters()
+{
+    QStringList parameters = QCoreApplication::arguments().mid(1, MostParameters);
+    for (QString& parameter : parameters) {
+        const bool isSwitch = parameter.startsWith(u'-') && !QFileInfo::exists(parameter);
+        if (!parameter.isEmpty() && !isSwitch)
+            parameter = QDir::current().absoluteFilePath(parameter);
+    }
+    return parameters;
+}
+
+/// True once the first instance has confirmed that it has the parameters.
+bool HandOver(const QString& socketName, const QDeadlineTimer& deadline)
+{
+    const auto remaining = [&] { return static_cast<int>(deadline.remainingTime()); };
+    QLocalSocket socket;
+    socket.connectToServer(socketName);
+    if (!socket.waitForConnected(remaining()))
+        return false;
+    QDataStream stream(&socket);
+    stream << AbsoluteParameters() << qgetenv(ActivationToken);
+    return socket.waitForReadyRead(remaining());
+}
+
+} // namespace
+
+TOneInstance::TOneInstance(QObject* owner) : TComponent(owner)
+{
+    if (std::exchange(InstanceExists, true))
+        throw Exception("Drop only one of these components on your form !");
+}
+
+TOneInstance::~TOneInstance()
+{
+    InstanceExists = false;
+}
+
+bool TOneInstance::Init()
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    if (FLock || folder.isEmpty())
+        return IsFirstInstance();
+    const QString base = QDir(folder).filePath(QFileInfo(GetExecutablePath()).fileName());
+    const QString socketName = base + ".socket";
+    FLock = std::make_unique<QLockFile>(base + ".lock");
+    // Held for hours; only the end of its process makes it stale.
+    FLock->setStaleLockTime(0);
+
+    // The holder of the lock may not be listening yet, or may be ending just now.
+    const QDeadlineTimer deadline(AnswerTimeout);
+    while (!FLock->tryLock() && !deadline.hasExpired()) {
+        if (FLock->error() != QLockFile::LockFailedError) {
+            TLogging::Log("TOneInstance.Init: cannot create the lock", base);
+            return false;
+        }
+        if (HandOver(socketName, deadline)) {
+            Exit();
+            return false;
+        }
+        QThread::msleep(RetryMilliseconds);
+    }
+    Listen(socketName);
+    return IsFirstInstance();
+}
+
+bool TOneInstance::IsFirstInstance() const
+{
+    return FServer && FServer->isListening();
+}
+
+void TOneInstance::Listen(const QString& socketName)
+{
+    QLocalServer::removeServer(socketName);
+    FServer = std::make_unique<QLocalServer>();
+    if (!FServer->listen(socketName))
+        TLogging::Log("TOneInstance.Init: cannot listen", FServer->errorString());
+    connect(FServer.get(), &QLocalServer::newConnection, this, [this] {
+        while (QLocalSocket* socket = FServer->nextPendingConnection()) {
+            ConnectGuarded(socket, &QLocalSocket::readyRead, this, [this, socket] { Receive(*socket); });
+            connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        }
+    });
+}
+
+void TOneInstance::Receive(QLocalSocket& socket)
+{
+    QStringList parameters;
+    QByteArray token;
+    QDataStream stream(&socket);
+    stream.startTransaction();
+    stream >> parameters >> token;
+    if (!stream.commitTransaction())
+        return;
+    // The receipt goes first, because opening a file may take a question to the user. If it cannot be
+    // delivered, the other start has given up waiting and opens the files itself.
+    socket.write(Receipt);
+    if (!socket.flush())
+        return;
+    if (!token.isEmpty())
+        qputenv(ActivationToken, token);
+    QTimer::singleShot(0, this, [this, parameters] { Guard([&] { DoInstanceStarted(parameters); }); });
+}
+
+void TOneInstance::DoInstanceStarted(const QStringList& parameters)
+{
+    if (TForm* mainForm = TForm::MainForm(); mainForm && ShowOnNewInstance)
+        mainForm->BringToFront();
+    OnInstanceStarted(this, parameters);
+}
+
+void TOneInstance::Exit()
+{
+    if (UseHaltToExit)
+        std::_Exit(EXIT_SUCCESS);
+    FHandedOver = true;
+    QTimer::singleShot(0, qApp, &QCoreApplication::quit);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "platform/rtl/Component.h"
+#include "platform/rtl/Method.h"
+
+#include <QStringList>
+
+#include <chrono>
+#include <memory>
+
+class QLocalServer;
+class QLocalSocket;
+class QLockFile;
+
+using TOnInstanceStarted = TMethodOf<QObject*, const QStringList&>;
+
+/// Lets a program run once for each user: a later start hands its parameters to the first and ends.
+/// Lock and socket lie in the user's runtime folder, under the executable's name. Where they cannot be made,
+/// the program runs on without, and the log says why. A process has one of these at most. Main thread only.
+class TOneInstance : public TComponent {
+    Q_OBJECT
+    Q_PROPERTY(bool ShowOnNewInstance MEMBER ShowOnNewInstance)
+    Q_PROPERTY(bool UseHaltToExit MEMBER UseHaltToExit)
+    Q_PROPERTY(TOnInstanceStarted OnInstanceStarted MEMBER OnInstanceStarted)
+    Q_PROPERTY(bool IsFirstInstance READ IsFirstInstance)
+public:
+    explicit TOneInstance(QObject* owner = nullptr);
+    ~TOneInstance() override;
+
+    /// Brings the main form to the front when another start hands over.
+    bool ShowOnNewInstance = true;
+    /// After handing over, Init doesn't return: nothing is saved or cleaned up.
+    bool UseHaltToExit = false;
+    /// A first instance that stays silent for so long counts as hung, and this one takes its place.
+    std::chrono::milliseconds AnswerTimeout = std::chrono::seconds(10);
+    /// Gets the first ten parameters of a later start, file names made absolute.
+    TOnInstanceStarted OnInstanceStarted;
+
+    /// Becomes the first instance or hands the command line over; answers IsFirstInstance.
+    bool Init();
+    bool IsFirstInstance() const;
+    /// The application has been told to quit; it should show nothing and save nothing.
+    bool HasHandedOver() const { return FHandedOver; }
+
+protected:
+    virtual void DoInstanceStarted(const QStringList& parameters);
+
+private:
+    void Listen(const QString& socketName);
+    void Receive(QLocalSocket& socket);
+    void Exit();
+
+    std::unique_ptr<QLockFile> FLock;
+    std::unique_ptr<QLocalServer> FServer;
+    bool FHandedOver = false;
+};

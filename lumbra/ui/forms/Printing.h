@@ -1,0 +1,66 @@
+#pragma once
+
+// What printed pages are to look like. No command prints yet; these managers only keep the page settings.
+
+#include <QList>
+#include <QPageLayout>
+#include <QString>
+
+/// The logon name of the current user; raises when the system doesn't know it.
+QString GetUserName();
+
+namespace Printing::DX {
+
+enum class TReportLinkKind { Grid, RichEdit, Memo, SynEdit };
+
+struct TReportLink {
+    TReportLinkKind Kind;
+    QPageLayout::Orientation Orientation = QPageLayout::Portrait;
+};
+
+/// The printing of controls: one link for each kind.
+class TZentPrintManager {
+public:
+    QPageLayout::Orientation SavedOrientation = QPageLayout::Portrait;
+
+    /// The link of that kind, turned as SavedOrientation says.
+    const TReportLink& BeforePreview(TReportLinkKind kind);
+
+private:
+    QList<TReportLink> FLinks{
+        {TReportLinkKind::Grid}, {TReportLinkKind::RichEdit}, {TReportLinkKind::Memo}, {TReportLinkKind::SynEdit}};
+};
+
+} // namespace Printing::DX
+
+namespace Printing::DataSet {
+
+/// The printing of a dataset as a report of one page design.
+struct TZentPrintManager {
+    QString PageName = "Page1";
+    QPageLayout Page{QPageSize(QPageSize::A4), QPageLayout::Portrait, {10, 10, 10, 10}, QPageLayout::Millimeter};
+};
+
+} // namespace Printing::DataSet
+
+namespace Printing::SynEdit {
+
+struct THeaderFooterItem {
+    int Line;
+    Qt::Alignment Alignment;
+    /// 0 for the default font's.
+    int PointSize;
+    /// May hold $TITLE$, $PAGENUM$, $PAGECOUNT$, $DATE$ and $TIME$.
+    QString Text;
+};
+
+/// The printing of an editor's text.
+struct TZentPrintManager {
+    TZentPrintManager();
+
+    bool Colors = true;
+    QList<THeaderFooterItem> Header;
+    QList<THeaderFooterItem> Footer;
+};
+
+} // namespace Printing::SynEdit

@@ -1,0 +1,103 @@
+#include "lumbra/core/FileTools.h"
+#include "lumbra/core/Timers.h"
+#include "platform/rtl/StringList.h"
+#include "tests/support/Testing.h"
+
+#include <QScopeGuard>
+
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(FileTools, WritesTheMarkOnlyBeforeText)
+{
+    const TTempFolder folder;
+    const struct {
+        QString Text;
+        TEncoding Encoding;
+        QByteArray Hex;
+    } cases[] = {{"", TEncoding::UTF8(), ""},
+                 {"abc", TEncoding::UTF8(), "efbbbf616263"},
+                 {"abc", TEncoding::UTF8().WithoutMark(), "616263"},
+                 {"a", TEncoding::UTF16LE(), "fffe6100"},
+                 {"a", TEncoding::UTF16BE(), "feff0061"},
+                 {"€ü", TEncoding::Windows1252(), "80fc"}};
+    for (const auto& each : cases) {
+        EXPECT_EQ(SaveTextToFile(each.Text, folder.Path("a.sql"), each.Encoding), each.Encoding);
+        EXPECT_EQ(folder.Read("a.sql").toHex(), each.Hex);
+        EXPECT_EQ(GetFileSize(folder.Path("a.sql")), each.Hex.size() / 2);
+        EXPECT_EQ(LoadTextFromFile(folder.Path("a.sql"), each.Encoding).Text, each.Text);
+    }
+    EXPECT_EQ(GetFileSize(folder.Path("missing")), 0);
+}
+
+TEST(FileTools, TextThatTheEncodingCannotHoldIsSavedAsUtf8)
+{
+    const TTempFolder folder;
+    EXPECT_EQ(SaveTextToFile("für Łódź", folder.Path("a.sql"), TEncoding::Windows1252()), TEncoding::UTF8());
+    EXPECT_EQ(folder.Read("a.sql"), "\xEF\xBB\xBF" + QString("für Łódź").toUtf8());
+}
+
+TEST(FileTools, LoadingRemembersWhetherThereWasAMark)
+{
+    const TTempFolder folder;
+    const QString marked = folder.Write("marked", "\xEF\xBB\xBF\xEF\xBB\xBFx");
+    EXPECT_EQ(LoadTextFromFile(marked).Text, QString(u'\uFEFF') + "x");
+    EXPECT_TRUE(LoadTextFromFile(marked).Encoding.HasMark());
+    EXPECT_FALSE(LoadTextFromFile(folder.Write("plain", "x")).Encoding.HasMark());
+    EXPECT_EQ(LoadTextFromFile(marked, TEncoding::Windows1252()).Text, "ï»¿ï»¿x");
+}
+
+TEST(FileTools, FailuresNameTheFile)
+{
+    const TTempFolder folder;
+    const QString name = folder.Path("no/such.sql");
+    EXPECT_TRUE(RaisedMessage([&] { SaveTextToFile("x", name); }).contains(name));
+    EXPECT_TRUE(RaisedMessage([&] { LoadTextFromFile(name); }).contains(name));
+}
+
+TEST(Encoding, Windows1252GivesEveryByteBack)
+{
+    QByteArray all;
+    for (int byte = 0; byte < 256; ++byte)
+        all.append(static_cast<char>(byte));
+    EXPECT_TRUE(TEncoding::Windows1252().CanDecode(all));
+    EXPECT_FALSE(TEncoding::UTF8().CanDecode(all));
+    EXPECT_FALSE(TEncoding::FromName("no-such-encoding"));
+}
+
+TEST(Encoding, OneDetectorMayReplaceTheBaseOne)
+{
+    struct TAlways1252 : TEncodingDetector {
+        TEncoding GetFileEncoding(const QString&) const override { return TEncoding::Windows1252(); }
+    };
+    RegisterEncodingDetector(std::make_unique<TAlways1252>());
+    const auto restore = qScopeGuard(UnregisterEncodingDetector);
+    EXPECT_RAISES(RegisterEncodingDetector(std::make_unique<TAlways1252>()), Exception,
+                  "Encoding detector already assigned");
+
+    const TTempFolder folder;
+    TStringList lines;
+    LoadStringsFromFile(lines, folder.Write("a.txt", "f\xFCr\r\nb"));
+    EXPECT_EQ(lines.Lines(), (QStringList{"für", "b"}));
+}
+
+TEST(ElapsedTimer, AddsItsSpansAndStandsStillBetweenThem)
+{
+    TElapsedTimer timer;
+    timer.Restart();
+    std::this_thread::sleep_for(20ms);
+    timer.Stop();
+    const qint64 first = timer.TotalMilliseconds();
+    std::this_thread::sleep_for(5ms);
+    EXPECT_GE(first, 20);
+    EXPECT_EQ(timer.TotalMilliseconds(), first);
+
+    timer.Start();
+    std::this_thread::sleep_for(10ms);
+    EXPECT_GE(timer.TotalMilliseconds(), first + 10);
+}
+
+} // namespace

@@ -1,0 +1,156 @@
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/forms/OpenDialog.h"
+#include "lumbra/ui/forms/Prompts.h"
+#include "tests/support/dialogs/DialogDriver.h"
+
+#include <QClipboard>
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTest>
+
+namespace {
+
+TEST(MessageDlg, EnterEscapeAndCloseBoxDependOnTheButtons)
+{
+    const struct {
+        TMsgDlgButtons Buttons;
+        TModalResult Enter, Escape;
+    } cases[] = {{mbOK, mrOk, mrOk},
+                 {mbYes | mbNo, mrYes, mrNo},
+                 {mbYes | mbNo | mbCancel, mrYes, mrCancel},
+                 {mbAbort | mbRetry | mbCancel, mrRetry, mrCancel}};
+    for (const auto& each : cases) {
+        TDialogDriver user({Pressing(Qt::Key_Return), Pressing(Qt::Key_Escape), Closing()});
+        EXPECT_EQ(ShowMessageDlg("?", mtError, each.Buttons), each.Enter);
+        EXPECT_EQ(ShowMessageDlg("?", mtError, each.Buttons), each.Escape);
+        EXPECT_EQ(ShowMessageDlg("?", mtError, each.Buttons), mrCancel);
+    }
+}
+
+TEST(MessageDlg, ControlCCopiesTheWholeBox)
+{
+    TDialogDriver user({[](QDialog& box) {
+        PressKey(box, Qt::Key_C, Qt::ControlModifier);
+        PressButton(box, "Yes to All");
+    }});
+    EXPECT_EQ(ShowMessageDlg("Done", mtInformation, mbOK | mbYesToAll), mrYesToAll);
+    const QString dashes = QString(27, u'-') + "\n";
+    EXPECT_EQ(QGuiApplication::clipboard()->text(),
+              dashes + "Information\n" + dashes + "Done\n" + dashes + "OK   Yes to All   \n" + dashes);
+}
+
+TEST(MessageDlg, AnyTextLeavesTheButtonsOnTheScreenAndCanBeReadWhole)
+{
+    for (const QString& text : {QString("Done"), QString("a\tb\nc"), QString("some words ").repeated(20),
+                                QString("a line\n").repeated(500), QString(3000, u'x')}) {
+        TDialogDriver user({[](QDialog& box) {
+            EXPECT_TRUE(box.screen()->geometry().contains(box.geometry()));
+            EXPECT_TRUE(box.rect().contains(box.findChild<TZentButton*>("OK")->geometry()));
+            const auto* area = box.findChild<QScrollArea*>();
+            for (const QScrollBar* bar : {area->verticalScrollBar(), area->horizontalScrollBar()})
+                EXPECT_EQ(bar->isVisible(), bar->maximum() > 0);
+            box.close();
+        }});
+        ShowMessageDlg(text, mtWarning);
+    }
+}
+
+class DialogServices : public testing::Test {
+protected:
+    /// Types a name into Qt's own file dialog, which stands in for the desktop's here.
+    static TDialogDriver::TStep Typing(const QString& name)
+    {
+        return [name](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+            dialog.accept();
+        };
+    }
+
+    std::shared_ptr<IOpenDialog> DatabaseDialog(TOpenOptions options)
+    {
+        const auto dialog = GetOpenDialog();
+        dialog->SetIsSaveDialog(options.testFlag(ofOverwritePrompt));
+        dialog->SetInitialDir(Folder.Path());
+        dialog->SetDefaultExt("db");
+        dialog->SetOptions(dialog->GetOptions() | options);
+        return dialog;
+    }
+
+    const std::vector<TServiceRegistration> Services = RegisterUIServices();
+    const TTempFolder Folder;
+};
+
+TEST_F(DialogServices, OptionDialogAnswersTheIndex)
+{
+    const std::pair<TDialogDriver::TStep, int> cases[] = {
+        {Pressing("Roll back"), 1}, {Pressing(Qt::Key_Return), 0}, {Pressing(Qt::Key_Escape), 2}, {Closing(), 2}};
+    for (const auto& [step, index] : cases) {
+        TDialogDriver user({step});
+        EXPECT_EQ(GetOptionDialog()->GetOption("Close", "What now?", {"Commit", "Roll back", "Cancel"}, 0, 2), index);
+    }
+}
+
+TEST_F(DialogServices, OptionDialogGrowsWithItsPrompt)
+{
+    TDialogDriver user({[](QDialog& dialog) {
+        const auto* prompt = dialog.findChild<QLabel*>();
+        EXPECT_GE(prompt->height(), prompt->heightForWidth(prompt->width()));
+        dialog.close();
+    }});
+    GetOptionDialog()->GetOption("Close", QString("some words ").repeated(60), {"Yes", "No"}, 0, 1);
+}
+
+TEST_F(DialogServices, SavingAsksAboutTheNameWithItsExtension)
+{
+    const QString existing = Folder.Write("x.db", "precious");
+    const auto dialog = DatabaseDialog(ofOverwritePrompt);
+    {
+        TDialogDriver user({Typing("x"), Pressing(Qt::Key_Return), Typing("y")});
+        ASSERT_TRUE(dialog->Execute());
+        EXPECT_TRUE(user.Texts()[1].startsWith("x.db already exists"));
+        EXPECT_EQ(dialog->GetFileName(), Folder.Path("y.db"));
+    }
+    TDialogDriver user({Typing("x.db"), Pressing("Yes")});
+    ASSERT_TRUE(dialog->Execute());
+    EXPECT_EQ(dialog->GetFileName(), existing);
+}
+
+TEST_F(DialogServices, OpeningTakesAFileWithoutExtensionAsItIs)
+{
+    const QString history = Folder.Write("History", "");
+    const auto dialog = DatabaseDialog(ofFileMustExist);
+    TDialogDriver user({Typing("History"), [](QDialog& files) {
+                            EXPECT_EQ(static_cast<QFileDialog&>(files).fileMode(), QFileDialog::ExistingFile);
+                            files.close();
+                        }});
+    EXPECT_TRUE(dialog->Execute());
+    EXPECT_FALSE(dialog->Execute());
+    EXPECT_EQ(dialog->GetFileName(), history);
+}
+
+TEST(OpenDialog, FiltersHideNeitherCapitalsNorNamesWithoutADot)
+{
+    EXPECT_EQ(ToNameFilters("Databases|*.db; *.Db3|All files|*.*|"),
+              (QStringList{"Databases (*.db *.DB *.Db3 *.db3 *.DB3)", "All files (*)"}));
+}
+
+TEST(GenericTextInput, AnswersTheTypedOrChosenValue)
+{
+    const auto typing = [](QDialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), "new");
+        PressKey(dialog, Qt::Key_Return);
+    };
+    TDialogDriver user({typing, Pressing(Qt::Key_Escape), Pressing("OK"), Pressing("OK")});
+    EXPECT_EQ(GenericTextInput("Rename", "Name:", {}, "old"), "new");
+    EXPECT_EQ(GenericTextInput("Rename", "Name:", {}, "old"), std::nullopt);
+    EXPECT_EQ(GenericTextInput("Release", "Savepoint:", {"a", "b"}, "b"), "b");
+    EXPECT_EQ(GenericTextInput("Release", "Savepoint:", {"a", "b"}, "c"), "");
+}
+
+} // namespace
