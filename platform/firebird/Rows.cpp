@@ -5,6 +5,7 @@
 #include <QLocale>
 
 #include <bit>
+#include <chrono>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -123,14 +124,25 @@ double TFirebirdField::AsFloat() const
     return value;
 }
 
-QDateTime TFirebirdField::AsDateTime() const
+QDate TFirebirdField::AsDate() const
 {
     if (IsNull())
         return {};
+    const auto days = std::chrono::floor<std::chrono::days>(std::chrono::milliseconds(Milliseconds()));
+    return FirebirdEpoch.addDays(days.count());
+}
+
+QDateTime TFirebirdField::AsDateTime() const
+{
+    return IsNull() ? QDateTime() : FirebirdEpoch.startOfDay(Qt::UTC).addMSecs(Milliseconds());
+}
+
+qint64 TFirebirdField::Milliseconds() const
+{
     if (FColumn.Type != TFirebirdType::Date && FColumn.Type != TFirebirdType::Time &&
         FColumn.Type != TFirebirdType::Timestamp)
         RaiseNotA("date");
-    return FirebirdEpoch.startOfDay(Qt::UTC).addMSecs(FCell.Value);
+    return FCell.Value;
 }
 
 QByteArrayView TFirebirdField::Bytes() const

@@ -35,7 +35,7 @@ public:
     int AsInteger() const;
     Currency AsCurrency() const;
     double AsFloat() const;
-    QDate AsDate() const { return AsDateTime().date(); }
+    QDate AsDate() const;
     /// In UTC, because a value of the database has no zone and must not fall into a gap of the local one.
     QDateTime AsDateTime() const;
 
@@ -52,6 +52,7 @@ private:
         : FRows(rows), FColumn(column), FCell(cell)
     {}
     QByteArrayView Bytes() const;
+    qint64 Milliseconds() const;
     [[noreturn]] void RaiseNotA(const QString& wanted) const;
 
     const TFirebirdRows& FRows;
