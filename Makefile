@@ -2,7 +2,7 @@
 
 JOBS ?= $(shell nproc)
 
-.PHONY: all test bench format packages clean
+.PHONY: all test bench debs format packages clean
 
 all: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target programs_all
@@ -14,6 +14,10 @@ test: build/test/build.ninja
 bench: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target benchmarks_all
 	@scripts/run-benchmarks build/release/benchmarks
+
+# The Debian packages of the services. PUBLISHER_KEY names the public key that watchpost checks updates with.
+debs: build/release/build.ninja
+	TORVALE_PUBLISHER_KEY="$(abspath $(PUBLISHER_KEY))" cmake --build --preset release --parallel $(JOBS) --target debs_all
 
 format: packages
 	git ls-files -z --cached --others --exclude-standard '*.h' '*.cpp' | xargs -0 -n 40 -P $(JOBS) clang-format-14 -i

@@ -1,5 +1,6 @@
 #include "platform/system/Files.h"
 
+#include "platform/rtl/Streams.h"
 #include "platform/system/SystemError.h"
 
 #include <QFile>
@@ -37,6 +38,24 @@ void CreateFileForGroup(const QString& fileName)
     // Not every file system can rename without replacing.
     if (link(draft.constData(), name.constData()) != 0 && errno != EEXIST)
         RaiseLastSystemError("create " + fileName);
+}
+
+void CopyUntrustedFile(const QString& from, const QString& to)
+{
+    // Without blocking, because opening a named pipe would wait for its writer.
+    const TFileHandle handle(open(QFile::encodeName(from).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    struct stat status = {};
+    if (!handle.IsOpen() || fstat(handle.Get(), &status) != 0)
+        RaiseLastSystemError("open " + from);
+    QFile source;
+    if (!S_ISREG(status.st_mode) || status.st_nlink != 1 || !source.open(handle.Get(), QIODevice::ReadOnly))
+        throw ESystemError(from + " is not a regular file");
+
+    QFile target(to);
+    OpenFile(target, QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
+    constexpr qint64 piece = 1024 * 1024;
+    for (qint64 rest = status.st_size; rest > 0; rest -= piece)
+        WriteBuffer(target, ReadBuffer(source, std::min(rest, piece)));
 }
 
 TFileLock TFileLock::Acquire(const QString& fileName)

@@ -22,6 +22,10 @@ private:
 /// mode, so an account of the group can write to it at once. Raises ESystemError.
 void CreateFileForGroup(const QString& fileName);
 
+/// Copies a file out of a folder that others can write to. Anything but a regular file with a single name
+/// is refused: a link could make us read what its maker cannot. Raises ESystemError or EStreamError.
+void CopyUntrustedFile(const QString& from, const QString& to);
+
 /// A lock that the programs of one group take on a file. It ends with this object or with the process,
 /// so a program that was killed leaves none behind. Failures raise ESystemError.
 class TFileLock {

@@ -101,6 +101,12 @@ bool TControllerServico::efetuarMonitoramento(const TModelServico& servico) cons
                            {{"MONITORAR", servico.Monitorar}, {"SISTEMA", servico.Descricao}});
 }
 
+bool TControllerServico::marcarAtualizacao(const TModelServico& servico) const
+{
+    return FDatabase.Write("UPDATE SERVICO SET ATUALIZAR = :ATUALIZAR WHERE SISTEMA = :SISTEMA",
+                           {{"ATUALIZAR", servico.Atualizar}, {"SISTEMA", servico.Descricao}});
+}
+
 bool TControllerServico::atualizarVersaoServico(TEnumSistema sistema, const QString& versao) const
 {
     return FDatabase.Write("UPDATE SERVICO SET VERSAO = :VERSAO WHERE SISTEMA = :SISTEMA",

@@ -62,6 +62,8 @@ public:
     bool ControlarServico(const TModelServico& servico) const;
     /// Stores `Monitorar` only.
     bool efetuarMonitoramento(const TModelServico& servico) const;
+    /// Stores `Atualizar` only.
+    bool marcarAtualizacao(const TModelServico& servico) const;
     bool atualizarVersaoServico(TEnumSistema sistema, const QString& versao) const;
     bool inativarTodos() const;
 
