@@ -5,5 +5,6 @@
 int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
+    BenchmarkDataSets();
     BenchmarkJSON();
 }
