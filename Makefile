@@ -1,8 +1,9 @@
 # The commands of the README. The build itself is described in CMakeLists.txt.
 
 JOBS ?= $(shell nproc)
+FUZZ_SECONDS ?= 180
 
-.PHONY: all test bench debs format packages clean
+.PHONY: all test bench fuzz debs format packages clean
 
 all: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target programs_all
@@ -18,6 +19,14 @@ bench: build/release/build.ninja
 # The Debian packages of the services. PUBLISHER_KEY names the public key that watchpost checks updates with.
 debs: build/release/build.ninja
 	TORVALE_PUBLISHER_KEY="$(abspath $(PUBLISHER_KEY))" cmake --build --preset release --parallel $(JOBS) --target debs_all
+# Each target keeps its corpus, and any input that fails, beside its program.
+fuzz: build/fuzz/build.ninja
+	cmake --build build/fuzz --parallel $(JOBS) --target fuzzers_all
+	for name in splitter classifier parser; do \
+	    fuzzer=build/fuzz/fuzzers/fuzz_$$name; mkdir -p $$fuzzer.corpus; \
+	    $$fuzzer -max_total_time=$(FUZZ_SECONDS) -timeout=10 -artifact_prefix=$$fuzzer. \
+	        $$fuzzer.corpus fuzz/sql/seeds || exit 1; \
+	done
 
 format: packages
 	git ls-files -z --cached --others --exclude-standard '*.h' '*.cpp' | xargs -0 -n 40 -P $(JOBS) clang-format-14 -i

@@ -1,0 +1,1 @@
+select a + b * c, a || 'b', not a isnull from t -- c
