@@ -19,6 +19,7 @@ bench: build/release/build.ninja
 # The Debian packages of the services. PUBLISHER_KEY names the public key that watchpost checks updates with.
 debs: build/release/build.ninja
 	TORVALE_PUBLISHER_KEY="$(abspath $(PUBLISHER_KEY))" cmake --build --preset release --parallel $(JOBS) --target debs_all
+
 # Each target keeps its corpus, and any input that fails, beside its program.
 fuzz: build/fuzz/build.ninja
 	cmake --build build/fuzz --parallel $(JOBS) --target fuzzers_all
