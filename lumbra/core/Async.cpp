@@ -45,8 +45,10 @@ public:
         if (IsTerminating())
             return;
         const auto step = [this, function = std::move(function), delay]() mutable {
+            if (IsTerminating())
+                return;
             const QPointer self(this);
-            if (!IsTerminating() && function() && self)
+            if (function() && self)
                 DoEvery(std::move(function), delay);
         };
         // Always through a timer, or a function without a pause would never let the window draw.
