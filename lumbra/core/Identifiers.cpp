@@ -37,14 +37,15 @@ qsizetype QuotedTokenEnd(QStringView text, qsizetype start)
     return NotClosed;
 }
 
-/// The text up to the next separator outside quotes, as written. A quote that is never closed is
-/// an ordinary character: O'Brien must not swallow the rest.
+/// The text up to the next separator outside quotes, as written. An apostrophe inside a word, and a
+/// quote that is never closed, are ordinary characters: O'Brien must not swallow the rest.
 QString ExtractAsWritten(const QString& text, qsizetype& position, QChar separator)
 {
     const qsizetype start = position;
     qsizetype at = start;
     while (at < text.size() && text[at] != separator) {
-        const qsizetype tokenEnd = OpensQuote(text[at]) ? QuotedTokenEnd(text, at) : NotClosed;
+        const bool isApostrophe = text[at] == u'\'' && at > start && text[at - 1].isLetterOrNumber();
+        const qsizetype tokenEnd = OpensQuote(text[at]) && !isApostrophe ? QuotedTokenEnd(text, at) : NotClosed;
         at = tokenEnd == NotClosed ? at + 1 : tokenEnd;
     }
     position = at + 1;

@@ -5,34 +5,63 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include <algorithm>
+#include <charconv>
 
 namespace {
 
-/// Parsing needs no stack, but whoever walks, copies or writes the result does.
-constexpr int MaxDepth = 500;
+/// Builds a document, reading its numbers itself: RapidJSON 1.1 rounds doubles wrongly by default, and in
+/// its exact mode it reads beyond one of its tables for a number such as 1e-400.
+class TDocumentBuilder : public TJSONDocument {
+public:
+    bool Build(const QByteArray& utf8)
+    {
+        constexpr unsigned Flags = rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag |
+                                   rapidjson::kParseValidateEncodingFlag;
+        rapidjson::MemoryStream bytes(utf8.constData(), size_t(utf8.size()));
+        rapidjson::EncodedInputStream<rapidjson::UTF8<>, rapidjson::MemoryStream> stream(bytes);
+        bool parsed = false;
+        auto parse = [&](TJSONDocument&) {
+            return parsed = !rapidjson::Reader().Parse<Flags>(stream, *this).IsError();
+        };
+        Populate(parse);
+        return parsed;
+    }
 
-bool FitsDepth(const TJSONValue& value, int levels)
-{
-    if (value.IsArray())
-        return levels > 0 &&
-               std::all_of(value.Begin(), value.End(), [&](const auto& item) { return FitsDepth(item, levels - 1); });
-    if (value.IsObject())
-        return levels > 0 && std::all_of(value.MemberBegin(), value.MemberEnd(),
-                                         [&](const auto& member) { return FitsDepth(member.value, levels - 1); });
-    return true;
-}
+    bool RawNumber(const char* text, rapidjson::SizeType length, bool /*copy*/)
+    {
+        const auto readsAs = [text, end = text + length](auto& number) {
+            const auto result = std::from_chars(text, end, number);
+            return result.ec == std::errc() && result.ptr == end;
+        };
+        if (int64_t integer = 0; readsAs(integer))
+            return Int64(integer);
+        double number = 0;
+        return readsAs(number) && Double(number);
+    }
+
+    bool StartObject() { return Descend() && TJSONDocument::StartObject(); }
+    bool StartArray() { return Descend() && TJSONDocument::StartArray(); }
+    bool EndObject(rapidjson::SizeType count) { return Ascend() && TJSONDocument::EndObject(count); }
+    bool EndArray(rapidjson::SizeType count) { return Ascend() && TJSONDocument::EndArray(count); }
+
+private:
+    /// Parsing needs no stack, but whoever walks, copies or writes the result does.
+    static constexpr int MaxDepth = 500;
+
+    bool Descend() { return ++FDepth <= MaxDepth; }
+    bool Ascend() { return --FDepth >= 0; }
+
+    int FDepth = 0;
+};
 
 } // namespace
 
 std::optional<TJSONDocument> ParseJSON(const QByteArray& utf8)
 {
-    constexpr unsigned Flags =
-        rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag | rapidjson::kParseValidateEncodingFlag;
-    TJSONDocument document;
-    if (document.Parse<Flags>(utf8.constData(), size_t(utf8.size())).HasParseError() || !FitsDepth(document, MaxDepth))
+    TDocumentBuilder builder;
+    if (!builder.Build(utf8))
         return std::nullopt;
-    return document;
+    return TJSONDocument(std::move(builder));
 }
 
 QByteArray JSONToText(const TJSONValue& value)

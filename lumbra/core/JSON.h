@@ -6,6 +6,13 @@
 #include <QByteArray>
 #include <QString>
 
+// The empty stack of RapidJSON 1.1 computes with a null pointer. That is harmless, but UBSan stops at it.
+#include <rapidjson/allocators.h>
+#ifdef __clang__
+#pragma clang attribute push(__attribute__((no_sanitize("pointer-overflow"))), apply_to = function)
+#include <rapidjson/internal/stack.h>
+#pragma clang attribute pop
+#endif
 #include <rapidjson/document.h>
 
 #include <optional>
@@ -14,7 +21,8 @@ using TJSONValue = rapidjson::Value;
 using TJSONDocument = rapidjson::Document;
 using TJSONAllocator = rapidjson::Document::AllocatorType;
 
-/// None unless the whole text is one JSON value of a sane depth. Doubles are read exactly.
+/// None unless the whole text is one JSON value of a sane depth, with numbers that a double can hold.
+/// Those are read exactly.
 std::optional<TJSONDocument> ParseJSON(const QByteArray& utf8);
 /// Compact and plain ASCII: other characters, and the solidus, are escaped.
 /// Raises EConvertError for a number that is not finite.

@@ -4,6 +4,7 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/ObjectList.h"
 #include "platform/rtl/StringList.h"
+#include "platform/rtl/TypeName.h"
 #include "platform/rtl/Variants.h"
 
 #include <algorithm>
@@ -126,8 +127,8 @@ std::unique_ptr<QObject> CloneObject(const QObject* object)
     // A class without Q_OBJECT passes for its ancestor, and would be cloned as one.
     const QObject& created = *clone;
     if (typeid(created) != typeid(*object))
-        throw Exception(
-            Format("Error creating class: expected %s actual %s", typeid(*object).name(), ClassOf(&created).Name()));
+        throw Exception(Format("Error creating class: expected %s actual %s", PlainTypeName(typeid(*object)),
+                               ClassOf(&created).Name()));
     CopyObjectProperties(object, clone.get());
     return clone;
 }

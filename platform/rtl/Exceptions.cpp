@@ -1,11 +1,7 @@
 #include "platform/rtl/Exceptions.h"
 
 #include "platform/rtl/Format.h"
-
-#include <cstdlib>
-#include <cxxabi.h>
-#include <memory>
-#include <typeinfo>
+#include "platform/rtl/TypeName.h"
 
 Exception::Exception(QString message, std::exception_ptr inner)
     : FMessage(std::move(message)), FUtf8(FMessage.toUtf8()), FInner(std::move(inner))
@@ -13,10 +9,7 @@ Exception::Exception(QString message, std::exception_ptr inner)
 
 QString Exception::ClassName() const
 {
-    const char* mangled = typeid(*this).name();
-    const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
-                                                      std::free);
-    return QString::fromUtf8(name ? name.get() : mangled).section("::", -1);
+    return PlainTypeName(typeid(*this));
 }
 
 QString ExceptionMessage(const std::exception& failure)
