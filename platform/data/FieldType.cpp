@@ -1,8 +1,8 @@
 #include "platform/data/FieldType.h"
 
-#include <QMetaEnum>
+#include "platform/rtl/Rtti.h"
 
 QString FieldTypeName(TFieldType type)
 {
-    return QString::fromLatin1(QMetaEnum::fromType<TFieldType>().valueToKey(type));
+    return EnumName(QMetaType::fromType<TFieldType>(), type);
 }

@@ -112,6 +112,9 @@ struct TEnumItem {
     qint64 Value;
 };
 
+/// The name of an enumeration's member; empty for a value that has none.
+QString EnumName(QMetaType enumeration, int value);
+
 /// One published property. Reading or writing what has no accessor for it, or through the functions of
 /// another kind, raises EPropertyError; exceptions of the accessors pass.
 class TPropertyInfo {

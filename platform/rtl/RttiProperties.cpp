@@ -93,6 +93,11 @@ QByteArrayList SplitTypeList(const QByteArray& list)
 
 } // namespace
 
+QString EnumName(QMetaType enumeration, int value)
+{
+    return QString::fromLatin1(EnumeratorOf(enumeration).valueToKey(value));
+}
+
 QString KindName(TTypeKind kind)
 {
     switch (kind) {
