@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/core/Collections.h"
+#include "lumbra/core/JSONSerializer.h"
 
 /// A library that adds functions, collations or modules to SQLite, and the entry point that does it.
 /// The one list that holds an entry owns it. Only the published properties are stored and copied.
@@ -55,7 +56,7 @@ public:
 };
 
 /// The automatic extensions as the settings keep them between runs. Unlike `TExtensionList` it takes equal entries.
-class TExtensionListExt : public TZentObjectList<TSQLiteExtension> {
+class TExtensionListExt : public TZentObjectList<TSQLiteExtension>, public IAcceptsAnyJSONType {
     Q_OBJECT
 public:
     Q_INVOKABLE TExtensionListExt() = default;

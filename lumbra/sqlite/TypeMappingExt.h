@@ -1,10 +1,11 @@
 #pragma once
 
 #include "lumbra/core/Collections.h"
+#include "lumbra/core/JSONSerializer.h"
 #include "lumbra/sqlite/TypeMapping.h"
 
 /// One type mapping as the user edits it and the settings store it.
-class TDLTypeMappingExt : public TNotifyPropertyChanged {
+class TDLTypeMappingExt : public TNotifyPropertyChanged, public IAcceptsAnyJSONType {
     Q_OBJECT
     Q_PROPERTY(QString DeclaredType READ GetDeclaredType WRITE SetDeclaredType)
     Q_PROPERTY(FieldTypeEnums::TFieldType DataType READ GetDataType WRITE SetDataType)
@@ -28,7 +29,7 @@ private:
 
 /// The user's type mappings: an observable list that owns its items.
 /// Start-up registers TDLTypeMappingExt, so that the settings can be read back.
-class TDLTypeMappingsExt : public TZentObjectList<TDLTypeMappingExt> {
+class TDLTypeMappingsExt : public TZentObjectList<TDLTypeMappingExt>, public IAcceptsAnyJSONType {
     Q_OBJECT
 public:
     Q_INVOKABLE TDLTypeMappingsExt() = default;
