@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/ui/Font.h"
+
+#include <QFont>
+#include <QHash>
+
+#include <vector>
+
+/// The grid on which text is drawn: the size of a cell, how many cells a letter takes, and the fonts
+/// that keep a run of ASCII letters on that grid. Main thread only.
+class TCellMetrics {
+public:
+    /// A cell holds a letter in any of `styles`. A proportional font is replaced by the system's
+    /// fixed one.
+    void Measure(const QFont& font, const std::vector<TFontStyles>& styles, int extraLineSpacing);
+
+    int CharWidth() const { return FCharWidth; }
+    int LineHeight() const { return FLineHeight; }
+    int Baseline() const { return FBaseline; }
+    const QFont& FontFor(TFontStyles style) const;
+
+    /// 0 for an accent that sits on the letter in front of it. Not for tabs.
+    int CellsOf(char32_t letter) const { return letter < FirstMeasured ? 1 : MeasuredCellsOf(letter); }
+
+private:
+    /// Below it lie ASCII and the control characters, which are shown by a symbol of one cell.
+    static constexpr char32_t FirstMeasured = 0xA0;
+
+    int MeasuredCellsOf(char32_t letter) const;
+    QFont Styled(TFontStyles style) const;
+
+    QFont FFont;
+    int FCharWidth = 1;
+    int FLineHeight = 1;
+    int FBaseline = 1;
+    mutable QHash<int, QFont> FStyledFonts;
+    mutable QHash<char32_t, int> FCells;
+};
+
+TFontStyles StyleOf(const QFont& font);
+
+/// `font` if all its letters are equally wide, else the system's fixed font in its size and style.
+QFont FixedPitchFont(const QFont& font);
