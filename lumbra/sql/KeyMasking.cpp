@@ -82,14 +82,7 @@ private:
 std::vector<TSymbol> FindKeys(QStringView sql)
 {
     // Nearly all statements are ruled out by a search that is far quicker than scanning them.
-    const auto mentionsKey = [sql](QChar initial) {
-        for (qsizetype at = sql.indexOf(initial); at >= 0; at = sql.indexOf(initial, at + 1)) {
-            if (StartsText(u"key", sql.sliced(at)))
-                return true;
-        }
-        return false;
-    };
-    return mentionsKey(u'k') || mentionsKey(u'K') ? TKeyFinder(sql).FindAll() : std::vector<TSymbol>();
+    return ContainsText(sql, u"key") ? TKeyFinder(sql).FindAll() : std::vector<TSymbol>();
 }
 
 } // namespace

@@ -33,7 +33,7 @@ public:
 
 private:
     static constexpr std::size_t Capacity = 64;
-    static constexpr qsizetype LongestText = 1024 * 1024;
+    static constexpr qsizetype LongestText = 1024 * 1024 / sizeof(QChar);
 
     std::vector<ISQLiteParser> FParsers;
     std::size_t FRotation = 0;
@@ -197,7 +197,7 @@ QStringList TSQLiteParser::GetParams() const
 
 bool TSQLiteParser::IsLoadExtension() const
 {
-    if (!FSQL.contains(LoadExtensionName, Qt::CaseInsensitive))
+    if (!ContainsText(FSQL, LoadExtensionName))
         return false;
     const std::span<const TSymbol> symbols = Parsed().GetSymbols();
     return std::any_of(symbols.begin(), symbols.end(),

@@ -117,8 +117,7 @@ QStringList SplitSQL(const QString& text)
     static TSplitCache cache;
     if (auto cached = cache.Find(text))
         return *std::move(cached);
-    const bool mayHoldTrigger =
-        text.contains(u"TRIGGER", Qt::CaseInsensitive) && text.contains(u"CREATE", Qt::CaseInsensitive);
+    const bool mayHoldTrigger = ContainsText(text, u"TRIGGER") && ContainsText(text, u"CREATE");
     QStringList statements = mayHoldTrigger ? SafeSplitSQL(text) : FastSplitSQL(text);
     cache.Add(text, statements);
     return statements;

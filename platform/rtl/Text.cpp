@@ -3,6 +3,7 @@
 #include <QLocale>
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -77,6 +78,26 @@ bool StartsText(QStringView prefix, QStringView text)
 bool EndsText(QStringView suffix, QStringView text)
 {
     return SameText(suffix, text.right(suffix.size()));
+}
+
+bool ContainsText(QStringView text, QStringView part)
+{
+    if (part.isEmpty())
+        return true;
+    // Horspool's search. Letters share a slot with their other case, and with characters that only shorten a skip.
+    constexpr std::size_t Slots = 32;
+    const qsizetype last = part.size() - 1;
+    std::array<qsizetype, Slots> skips;
+    skips.fill(part.size());
+    for (qsizetype i = 0; i < last; ++i)
+        skips[part[i].unicode() % Slots] = last - i;
+
+    const char16_t lastLetter = UpCase(part[last].unicode());
+    for (qsizetype end = last; end < text.size(); end += skips[text[end].unicode() % Slots]) {
+        if (UpCase(text[end].unicode()) == lastLetter && StartsText(part, text.sliced(end - last)))
+            return true;
+    }
+    return false;
 }
 
 QString Trim(QStringView text)

@@ -36,6 +36,8 @@ int CompareText(QStringView a, QStringView b);
 bool SameText(QStringView a, QStringView b);
 bool StartsText(QStringView prefix, QStringView text);
 bool EndsText(QStringView suffix, QStringView text);
+/// Many times quicker than QString's own search without case.
+bool ContainsText(QStringView text, QStringView part);
 
 // These take a plain "literal" too, at the price of converting it.
 inline bool SameText(const QString& a, const QString& b)

@@ -16,6 +16,17 @@ Currency Money(const QString& text)
 
 } // namespace
 
+TEST(Text, FindsAPartAtAnyPlaceInAnyCase)
+{
+    for (int padding = 0; padding < 9; ++padding) {
+        const QString lead = QString("trigg4er").left(padding);
+        EXPECT_TRUE(ContainsText(lead + "TriggeR", u"tRIGGER")) << lead;
+        EXPECT_FALSE(ContainsText(lead + "trigge2", u"TRIGGER")) << lead;
+    }
+    EXPECT_FALSE(ContainsText(u"ä", u"Ä"));
+    EXPECT_TRUE(ContainsText(u"", u""));
+}
+
 TEST(Format, FillsWidthsPrecisionsAndIndexes)
 {
     EXPECT_EQ(Format("%5d|%-5d|%.3d|%.3d|%x", 42, 42, 7, -7, 255), "   42|42   |007|-007|FF");
