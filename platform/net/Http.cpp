@@ -1,0 +1,34 @@
+#include "platform/net/Http.h"
+
+#include <algorithm>
+
+namespace {
+
+auto Named(QByteArrayView name)
+{
+    return [name](const THttpHeaders::TField& field) { return field.first.compare(name, Qt::CaseInsensitive) == 0; };
+}
+
+} // namespace
+
+void THttpHeaders::Set(const QByteArray& name, const QByteArray& value)
+{
+    FFields.removeIf(Named(name));
+    Add(name, value);
+}
+
+bool THttpHeaders::Contains(QByteArrayView name) const
+{
+    return std::any_of(begin(), end(), Named(name));
+}
+
+QByteArray THttpHeaders::Value(QByteArrayView name) const
+{
+    const auto field = std::find_if(begin(), end(), Named(name));
+    return field == end() ? QByteArray() : field->second;
+}
+
+EHttpError::EHttpError(THttpResponse response)
+    : ENetError(QString("HTTP/1.1 %1 %2").arg(QString::number(response.Status), response.Reason).trimmed()),
+      FResponse(std::move(response))
+{}
