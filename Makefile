@@ -9,6 +9,7 @@ all: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target programs_all
 
 test: build/test/build.ninja
+	@scripts/install-azurite
 	cmake --build --preset test --parallel $(JOBS)
 	ctest --preset test --parallel $(JOBS)
 

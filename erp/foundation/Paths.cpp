@@ -35,3 +35,8 @@ std::optional<QString> FindFileIgnoringCase(const QString& path)
     names.removeIf([wanted = exact.fileName()](const QString& name) { return !SameText(name, wanted); });
     return names.size() == 1 ? std::optional(ExtractFilePath(path) + names.first()) : std::nullopt;
 }
+
+QString LocateFile(const QString& path)
+{
+    return FindFileIgnoringCase(path).value_or(NativePath(path));
+}

@@ -18,3 +18,5 @@ QString ExtractFilePath(const QString& path);
 /// The file of exactly that name, else the only one in its folder whose name differs just in case: names of
 /// archives and parts are stored in upper case. Empty when there is none, or several.
 std::optional<QString> FindFileIgnoringCase(const QString& path);
+/// The same for a file that is about to be opened: without a match the path itself, so that the failure names it.
+QString LocateFile(const QString& path);
