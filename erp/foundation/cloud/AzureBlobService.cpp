@@ -38,7 +38,8 @@ TBlobService::TPage TAzureBlobService::ListPage(TStorageRequest request, const Q
         const TXmlElement& properties = entry["Properties"];
         page.Blobs.append({entry["Name"].Text, entry.Name == "BlobPrefix",
                            properties["Content-Length"].Text.toLongLong(),
-                           ParseHttpDate(properties["Last-Modified"].Text)});
+                           ParseHttpDate(properties["Last-Modified"].Text),
+                           QByteArray::fromBase64(properties["Content-MD5"].Text.toLatin1())});
     }
     return page;
 }

@@ -4,7 +4,7 @@
 #include "erp/foundation/cloud/BackupParts.h"
 #include "platform/rtl/Format.h"
 
-#include <QFileInfo>
+#include <QFile>
 #include <QSet>
 #include <QTemporaryDir>
 
@@ -136,7 +136,7 @@ QStringList TAzure::NotListed(const QStringList& paths, const QString& destinati
     QStringList missing = paths;
     missing.removeIf([this](const QString& path) {
         const TLocalFile file = LocalFileOf(path);
-        return FListing.contains(file.Name) && FListing[file.Name].Size == QFileInfo(file.Path).size();
+        return FListing.contains(file.Name) && FListing[file.Name].IsCopyOf(file.Path);
     });
     return missing;
 }

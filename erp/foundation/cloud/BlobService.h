@@ -20,6 +20,8 @@ struct TBlob {
     qint64 Size = 0;
     /// Invalid when the storage does not tell.
     QDateTime LastModified = {};
+    /// Of the content; empty when the storage does not tell.
+    QByteArray MD5 = {};
 };
 
 /// The requests that every kind of blob storage offers. A container may be given as "container/folder"; the blob's

@@ -29,6 +29,12 @@ struct TCloudFile {
     /// The weekday of the last change in UTC, in Portuguese; empty where there is none.
     QString DiaSemana = {};
     qint64 Size = 0;
+    /// Of the content; empty when the storage does not tell.
+    QByteArray MD5 = {};
+
+    /// Whether this blob is a copy of that small file. Equal sizes alone would take the last part of one split for a
+    /// middle part of another.
+    bool IsCopyOf(const QString& fileName) const;
 };
 
 /// Entries by their Name.

@@ -41,7 +41,8 @@ TCloudFile EntryOf(const TBlob& blob, const QString& container, const QString& p
                      .Path = blob.Name.startsWith(path) ? path : QString(),
                      .FileType = blob.IsFolder ? cftFolder : cftFile,
                      .DateTime = QDateTime::currentDateTime(),
-                     .Size = blob.Size};
+                     .Size = blob.Size,
+                     .MD5 = blob.MD5};
     entry.Name = blob.Name.mid(entry.Path.size());
     if (blob.IsFolder)
         entry.Name.chop(1);

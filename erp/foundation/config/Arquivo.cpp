@@ -76,6 +76,15 @@ bool TControllerArquivo::marcarDividido(const TModelArquivo& arquivo) const
     return FDatabase.Write("UPDATE ARQUIVO SET DIVIDIDO = 'S' WHERE CODIGO = :CODIGO", {{"CODIGO", arquivo.Codigo}});
 }
 
+bool TControllerArquivo::desfazerDivisao(const TModelArquivo& arquivo) const
+{
+    return FDatabase.Write([&] {
+        FDatabase.Run("UPDATE ARQUIVO SET DIVIDIDO = 'N' WHERE CODIGO = :CODIGO and SINCRONIZADO = 'N'",
+                      {{"CODIGO", arquivo.Codigo}});
+        FDatabase.Run(DeleteParts, {{"ARQUIVO", arquivo.Codigo}});
+    });
+}
+
 bool TControllerArquivo::marcarCorrompido(int codigo) const
 {
     return FDatabase.Write("UPDATE ARQUIVO SET DIVIDIDO = 'C', SINCRONIZADO = 'C' WHERE CODIGO = :CODIGO",

@@ -44,6 +44,8 @@ public:
     /// Also deletes the rows of its parts.
     bool marcarSincronizado(const TModelArquivo& arquivo) const;
     bool marcarDividido(const TModelArquivo& arquivo) const;
+    /// Takes a waiting archive back to "registered", without the rows of its parts, so that it is divided again.
+    bool desfazerDivisao(const TModelArquivo& arquivo) const;
     bool marcarCorrompido(int codigo) const;
     /// Whether exactly one row of that name is no longer waiting: uploaded, corrupt or abandoned.
     bool verificarSincronizado(const QString& nome, int plataforma) const;

@@ -12,6 +12,12 @@ namespace {
 
 const QString AccountName = "testaccount";
 constexpr int StartLimitMilliseconds = 240'000;
+// Port 0 is the only way to a free port that no other test can take meanwhile, but the table service does not say
+// which one it got.
+constexpr const char* TellPort = R"(const server = require('net').Server.prototype, listen = server.listen;
+server.listen = function (...args) {
+    return listen.apply(this, args).once('listening', () => console.log(`port=${this.address().port}`));
+};)";
 
 QString ContainerOf(const QString& path)
 {
@@ -45,10 +51,11 @@ TAzurite::TAzurite(TService service)
     FProcess.setWorkingDirectory(FFolder.path());
     FProcess.setProcessChannelMode(QProcess::MergedChannels);
     FProcess.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    FProcess.start("node",
-                   {AZURITE_FOLDER "/node_modules/azurite/dist/src/" + name + "/main.js", "--disableTelemetry",
-                    "--inMemoryPersistence", "--silent", "--" + name + "Host", "127.0.0.1", "--" + name + "Port", "0"});
-    FOrigin = "http://" + WaitUntilListening();
+    WriteFileBytes(FFolder.filePath("tell-port.js"), TellPort);
+    const QString program = AZURITE_FOLDER "/node_modules/azurite/dist/src/" + name + "/main.js";
+    FProcess.start("node", {"--require=./tell-port.js", program, "--disableTelemetry", "--inMemoryPersistence",
+                            "--silent", "--" + name + "Host", "127.0.0.1", "--" + name + "Port", "0"});
+    FOrigin = "http://127.0.0.1:" + WaitUntilListening();
 
     const QString endpoint = FOrigin + '/' + AccountName;
     FAccount = {cctAzure, AccountName, AccountName, key, endpoint, endpoint};
@@ -62,7 +69,7 @@ TAzurite::~TAzurite()
 
 QString TAzurite::WaitUntilListening()
 {
-    static const QRegularExpression Listening(R"(successfully .*(127\.0\.0\.1:\d+)\s)");
+    static const QRegularExpression Listening(R"(port=(\d+)\n[\s\S]*successfully)");
     QString output;
     while (FProcess.waitForReadyRead(StartLimitMilliseconds)) {
         output += FProcess.readAll();

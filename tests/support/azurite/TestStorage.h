@@ -21,6 +21,7 @@ public:
     const TCloudConnection& Account() const { return FAccount; }
 
 private:
+    /// Gives the port.
     QString WaitUntilListening();
 
     QTemporaryDir FFolder;
