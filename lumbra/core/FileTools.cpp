@@ -81,3 +81,13 @@ void LoadStringsFromFile(TStringList& strings, const QString& fileName)
 {
     strings.SetText(LoadTextFromFile(fileName).Text);
 }
+
+QString LoadUnicodeTextFromFile(const QString& fileName)
+{
+    const QByteArray bytes = ReadFileBytes(fileName);
+    for (const TEncoding& encoding : {TEncoding::UTF16LE(), TEncoding::UTF16BE()}) {
+        if (bytes.startsWith(encoding.GetPreamble()))
+            return Decode(bytes, encoding).Text;
+    }
+    return Decode(bytes, TEncoding::UTF8()).Text;
+}

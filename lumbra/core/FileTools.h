@@ -26,3 +26,5 @@ TLoadedText LoadTextFromStream(QIODevice& stream, const TEncoding& encoding);
 /// Without an encoding the registered detector chooses one.
 TLoadedText LoadTextFromFile(const QString& fileName, const std::optional<TEncoding>& encoding = std::nullopt);
 void LoadStringsFromFile(TStringList& strings, const QString& fileName);
+/// For the program's own files, in which nothing is guessed: UTF-16 where a mark says so, else UTF-8.
+QString LoadUnicodeTextFromFile(const QString& fileName);

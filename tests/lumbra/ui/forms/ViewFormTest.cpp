@@ -9,6 +9,7 @@
 
 class TPlacementStore : public TObject, public IPlacementSettings {
     Q_OBJECT
+    Q_INTERFACES(IPlacementSettings)
 public:
     TStringList* GetPlacements() const override { return &FLines; }
     void SetPlacements(TStringList* value) override { FLines.Assign(*value); }

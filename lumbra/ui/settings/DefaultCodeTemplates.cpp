@@ -1,0 +1,61 @@
+#include "lumbra/ui/settings/DefaultCodeTemplates.h"
+
+#include <QStringList>
+
+namespace {
+
+constexpr const char* Entries[] = {
+    "[atr | ALTER TABLE RENAME]\nALTER TABLE | RENAME TO ;",
+    "[ata | ALTER TABLE ADD COLUMN]\nALTER TABLE | ADD COLUMN ;",
+    "[an | ANALYZE]\nANALYZE |",
+    "[ad | ATTACH DATABASE]\nATTACH DATABASE | AS ;",
+    "[bt | BEGIN TRANSACTION]\nBEGIN TRANSACTION;",
+    "[ct | COMMIT TRANSACTION]\nCOMMIT TRANSACTION;",
+    "[ci | CREATE INDEX]\nCREATE INDEX | ON ( );",
+    "[cui | CREATE UNIQUE INDEX]\nCREATE UNIQUE INDEX | ON ( );",
+    "[ct | CREATE TABLE]\nCREATE TABLE | ( );",
+    "[cta | CREATE TABLE AS]\nCREATE TABLE | AS SELECT ;",
+    "[ctt | CREATE TEMPORARY TABLE]\nCREATE TEMPORARY TABLE | ( );",
+    "[ctta | CREATE TEMPORARY TABLE AS]\nCREATE TEMPORARY TABLE | AS SELECT ;",
+    "[ctbd | CREATE TRIGGER BEFORE DELETE]\nCREATE TRIGGER | \nBEFORE DELETE\nON\nBEGIN\n\nEND;",
+    "[ctbi | CREATE TRIGGER BEFORE INSERT]\nCREATE TRIGGER | \nBEFORE INSERT\nON\nBEGIN\n\nEND;",
+    "[ctbu | CREATE TRIGGER BEFORE UPDATE OF]\nCREATE TRIGGER | \nBEFORE UPDATE OF\nON\nBEGIN\n\nEND;",
+    "[ctad | CREATE TRIGGER AFTER DELETE]\nCREATE TRIGGER | \nAFTER DELETE\nON\nBEGIN\n\nEND;",
+    "[ctai | CREATE TRIGGER AFTER INSERT]\nCREATE TRIGGER | \nAFTER INSERT\nON\nBEGIN\n\nEND;",
+    "[ctau | CREATE TRIGGER AFTER UPDATE OF]\nCREATE TRIGGER | \nAFTER UPDATE OF\nON\nBEGIN\n\nEND;",
+    "[ctid | CREATE TRIGGER INSTEAD OF DELETE]\nCREATE TRIGGER | \nINSTEAD OF DELETE\nON\nBEGIN\n\nEND;",
+    "[ctii | CREATE TRIGGER INSTEAD OF INSERT]\nCREATE TRIGGER | \nINSTEAD OF INSERT\nON\nBEGIN\n\nEND;",
+    "[ctiu | CREATE TRIGGER INSTEAD OF UPDATE OF]\nCREATE TRIGGER | \nINSTEAD OF UPDATE OF\nON\nBEGIN\n\nEND;",
+    "[fer | FOR EACH ROW]\nFOR EACH ROW",
+    "[cv | CREATE VIEW]\nCREATE VIEW | AS\nSELECT ;",
+    "[cvt | CREATE VIRTUAL TABLE]\nCREATE VIRTUAL TABLE |\nUSING  ( );",
+    "[rt | ROLLBACK TRANSACTION]\nROLLBACK TRANSACTION;",
+    "[df | DELETE FROM]\nDELETE FROM |\nWHERE ;",
+    "[dd | DETACH DATABASE]\nDETACH DATABASE | ;",
+    "[dt | DROP TABLE]\nDROP TABLE | ;",
+    "[di | DROP INDEX]\nDROP INDEX | ;",
+    "[dtr | DROP TRIGGER]\nDROP TRIGGER | ;",
+    "[dv | DROP VIEW]\nDROP VIEW | ;",
+    "[et | END TRANSACTION]\nEND TRANSACTION;",
+    "[ex | EXPLAIN]\nEXPLAIN | ;",
+    "[i  | INSERT]\nINSERT INTO\n  | ( )\nVALUES\n  ( );",
+    "[ir  | INSERT OR REPLACE]\nINSERT OR REPLACE INTO\n  | ( )\nVALUES\n  ( );",
+    "[ie | IF EXISTS]\nIF EXISTS",
+    "[ine | IF NOT EXISTS]\nIF NOT EXISTS",
+    "[pg | PRAGMA]\nPRAGMA | ;",
+    "[re | REINDEX]\nREINDEX | ;",
+    "[rs | RELEASE SAVEPOINT]\nRELEASE SAVEPOINT | ;",
+    "[rts | ROLLBACK TO SAVEPOINT]\nROLLBACK TRANSACTION TO SAVEPOINT | ;",
+    "[scf | SELECT COUNT FROM]\nSELECT COUNT(*) FROM | ;",
+    "[ssf | SELECT * FROM]\nSELECT * FROM | ;",
+    "[sv | SAVEPOINT]\nSAVEPOINT | ;",
+    "[ut | UPDATE TABLE]\nUPDATE |\nSET\nWHERE ;",
+    "[vc | VACUUM]\nVACUUM;",
+};
+
+} // namespace
+
+QString DefaultCodeTemplates()
+{
+    return QStringList(std::begin(Entries), std::end(Entries)).join("\n\n").replace("\n", "\r\n");
+}

@@ -1,0 +1,190 @@
+#include "lumbra/ui/settings/SettingsFile.h"
+
+#include "lumbra/core/FileTools.h"
+#include "lumbra/core/Logging.h"
+#include "lumbra/ui/settings/Settings.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QDir>
+#include <QLockFile>
+
+namespace {
+
+constexpr auto SettingsFileName = "Settings/Settings.json";
+constexpr auto KeyFileName = "Settings/Settings.key";
+constexpr std::chrono::seconds LongestWaitForLock(5);
+
+/// Replaces each key of a database that is not empty, however deep it lies.
+void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const std::function<QString(const QString&)>& replace)
+{
+    if (value.IsArray()) {
+        for (TJSONValue& element : value.GetArray())
+            ReplaceKeys(element, allocator, replace);
+    }
+    if (!value.IsObject())
+        return;
+    for (auto& member : value.GetObject()) {
+        const bool isKey = member.name == "EncryptionKey" || member.name == "DefaultEncryptionKey";
+        if (isKey && member.value.IsString() && member.value.GetStringLength() > 0)
+            member.value = StringToJSON(replace(JSONToString(member.value)), allocator);
+        else
+            ReplaceKeys(member.value, allocator, replace);
+    }
+}
+
+QString PlainKey(const TSecretProtector& protector, const QString& stored)
+{
+    try {
+        return TSecretProtector::IsProtected(stored) ? protector.Unprotect(stored) : stored;
+    } catch (const Exception& failure) {
+        TLogging::Log("A stored encryption key cannot be decrypted", failure.Message());
+        return stored;
+    }
+}
+
+void SetMember(TJSONValue& object, TJSONValue name, TJSONValue value, TJSONAllocator& allocator)
+{
+    if (const auto member = object.FindMember(name); member != object.MemberEnd())
+        member->value = value;
+    else
+        object.AddMember(name, value, allocator);
+}
+
+void PutAside(const QString& fileName)
+{
+    QString freeName = fileName + ".damaged";
+    for (int number = 2; QFileInfo::exists(freeName); ++number)
+        freeName = Format("%s.damaged%d", fileName, number);
+    QFile file(fileName);
+    if (!file.rename(freeName))
+        throw EStreamError(Localize("Cannot rename the damaged file \"%s\": %s", fileName, file.errorString()));
+    TLogging::Log("The settings file was damaged and has been renamed", freeName);
+}
+
+} // namespace
+
+TSettingsFile::TSettingsFile(TLumbraSettings& settings, const QString& userDataFolder, const QString& commonDataFolder)
+    : FSettings(settings), FUserFileName(QDir(userDataFolder).filePath(SettingsFileName)),
+      FCommonFileName(QDir(commonDataFolder).filePath(SettingsFileName)),
+      FProtector(QDir(userDataFolder).filePath(KeyFileName))
+{
+    FSaveTimer.setSingleShot(true);
+    ConnectGuarded(&FSaveTimer, &QTimer::timeout, this, [this] { SaveInBackground(); });
+}
+
+void TSettingsFile::LoadSettings()
+{
+    const QString fileName = QFileInfo::exists(FUserFileName) ? FUserFileName : FCommonFileName;
+    try {
+        if (QFileInfo::exists(fileName))
+            LoadSettingsFromFile(fileName);
+    } catch (const Exception& failure) {
+        TLogging::Log("The settings cannot be read", failure.Message());
+    }
+    FSettings.AfterLoad();
+    FStored = TakeSnapshot();
+}
+
+void TSettingsFile::LoadSettingsFromFile(const QString& fileName)
+{
+    std::optional<TJSONDocument> document = ReadDocument(fileName);
+    if (!document)
+        return;
+    ReplaceKeys(*document, document->GetAllocator(), [this](const QString& key) { return PlainKey(FProtector, key); });
+    const TJSONValue& content = GetJSONContent(*document, &FSettings);
+    for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
+        try {
+            if (const TJSONValue* value = FindJSONMember(content, property.Name()))
+                JSONToProperty(*value, &FSettings, property);
+        } catch (const Exception& failure) {
+            TLogging::Log("The setting " + property.Name() + " cannot be read", failure.Message());
+        }
+    }
+}
+
+std::optional<TJSONDocument> TSettingsFile::ReadDocument(const QString& fileName) const
+{
+    std::optional<TJSONDocument> document = ParseJSON(LoadUnicodeTextFromFile(fileName).toUtf8());
+    try {
+        if (!document)
+            throw EConvertError("The text is not JSON");
+        GetJSONContent(*document, &FSettings);
+        return document;
+    } catch (const Exception& failure) {
+        TLogging::Log("Damaged settings file " + fileName, failure.Message());
+        return std::nullopt;
+    }
+}
+
+TSettingsFile::TSnapshot TSettingsFile::TakeSnapshot() const
+{
+    TJSONAllocator allocator;
+    TSnapshot snapshot;
+    for (const TPropertyInfo& property : ClassOf(&FSettings).Properties())
+        snapshot.insert(property.Name(), JSONToText(PropertyToJSON(&FSettings, property, allocator)));
+    return snapshot;
+}
+
+void TSettingsFile::SaveSettings()
+{
+    FSaveTimer.stop();
+    const QString folder = QFileInfo(FUserFileName).path();
+    if (!QDir().mkpath(folder))
+        throw Exception("Failed to create folder: " + folder);
+    QLockFile lock(FUserFileName + ".lock");
+    if (!lock.tryLock(LongestWaitForLock))
+        throw EStreamError(Localize("Cannot lock the settings file \"%s\"", FUserFileName));
+
+    TSnapshot current = TakeSnapshot();
+    WriteChanges(current);
+    FStored = std::move(current);
+}
+
+void TSettingsFile::WriteChanges(const TSnapshot& current)
+{
+    const bool exists = QFileInfo::exists(FUserFileName);
+    std::optional<TJSONDocument> found = exists ? ReadDocument(FUserFileName) : std::nullopt;
+    const QByteArray before = found ? JSONToText(*found) : QByteArray();
+
+    TJSONAllocator allocator;
+    TJSONValue document = found ? TJSONValue(*found, allocator) : ObjectToJSON(&FSettings, allocator);
+    for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
+        if (current.value(property.Name()) != FStored.value(property.Name()))
+            SetMember(document["Value"], StringToJSON(property.Name(), allocator),
+                      PropertyToJSON(&FSettings, property, allocator), allocator);
+    }
+    ReplaceKeys(document, allocator, [this](const QString& key) {
+        return TSecretProtector::IsProtected(key) ? key : FProtector.Protect(key);
+    });
+
+    const QByteArray after = JSONToText(document);
+    if (after == before)
+        return;
+    if (exists && !found)
+        PutAside(FUserFileName);
+    WriteFileBytes(FUserFileName, QByteArray(after + "\r\n"), PrivateToUser);
+}
+
+void TSettingsFile::SaveAfterChanges(std::chrono::milliseconds delay)
+{
+    FSaveTimer.setInterval(delay);
+    FSettings.AddObserver({this, [this](QObject*, const QString&) {
+                               // Not restarted: a steady trickle of changes must not put saving off for ever.
+                               if (!FSaveTimer.isActive())
+                                   FSaveTimer.start();
+                           }});
+}
+
+void TSettingsFile::SaveInBackground()
+{
+    try {
+        SaveSettings();
+        FLastSaveFailed = false;
+    } catch (const Exception& failure) {
+        // A full disk would otherwise bring a message after every change.
+        if (!std::exchange(FLastSaveFailed, true))
+            throw;
+        TLogging::Log("The settings still cannot be saved", failure.Message());
+    }
+}
