@@ -12,7 +12,8 @@ void TColumnsCache::SetColumns(const QString& aliasName, const QString& tableNam
 {
     TColumnsCacheItem* item = Find(aliasName, tableName);
     if (columns.isEmpty()) {
-        Remove(item);
+        if (item)
+            Remove(item);
         return;
     }
     if (!item) {
@@ -58,6 +59,7 @@ void TColumnsCache::Rename(TColumnsCacheItem& item, const QString& aliasName, co
         return;
     item.AliasName = aliasName;
     item.TableName = tableName;
-    Remove(holder);
+    if (holder)
+        Remove(holder);
     DoNotify(&item, vnModified);
 }

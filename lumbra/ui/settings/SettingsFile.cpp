@@ -24,7 +24,9 @@ void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const std::functi
     }
     if (!value.IsObject())
         return;
-    for (auto& member : value.GetObject()) {
+    // Not a range loop: RapidJSON's member iterators cannot be compared in C++20.
+    for (rapidjson::SizeType index = 0; index < value.MemberCount(); ++index) {
+        auto& member = value.MemberBegin()[index];
         const bool isKey = member.name == "EncryptionKey" || member.name == "DefaultEncryptionKey";
         if (isKey && member.value.IsString() && member.value.GetStringLength() > 0)
             member.value = StringToJSON(replace(JSONToString(member.value)), allocator);
@@ -45,8 +47,8 @@ QString PlainKey(const TSecretProtector& protector, const QString& stored)
 
 void SetMember(TJSONValue& object, TJSONValue name, TJSONValue value, TJSONAllocator& allocator)
 {
-    if (const auto member = object.FindMember(name); member != object.MemberEnd())
-        member->value = value;
+    if (FindJSONMember(object, JSONToString(name)))
+        object[name] = value;
     else
         object.AddMember(name, value, allocator);
 }

@@ -1,0 +1,185 @@
+#include "lumbra/ui/settings/SettingsFile.h"
+#include "lumbra/core/FileTools.h"
+#include "lumbra/ui/settings/Settings.h"
+#include "lumbra/ui/settings/SettingsStartup.h"
+#include "tests/support/Testing.h"
+
+#include <QFile>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString UserFile = "user/Settings/Settings.json";
+
+QByteArray Document(const QByteArray& members)
+{
+    return R"({"Type":"TLumbraSettings","Value":{)" + members + "}}";
+}
+
+/// One run of the program, as far as settings go.
+struct TRun : TLumbraSettings {
+    explicit TRun(const TTempFolder& folder) : File(*this, folder.Path("user"), folder.Path("common"))
+    {
+        RegisterSettingsClasses();
+        File.LoadSettings();
+    }
+
+    TSettingsFile File;
+};
+
+void RememberDatabase(TLumbraSettings& settings)
+{
+    TDbCacheItem* database = settings.GetDbCache()->Add(std::make_unique<TDbCacheItem>());
+    database->FileName = "/data/café.db";
+    database->EncryptionKey = "x'AA11'";
+    database->GetDbItems()->Add(std::make_unique<TDbItem>())->EncryptionKey = "x'BB22'";
+    database->GetExtensions()->Add(std::make_unique<TSQLiteExtension>("/lib/geo.so", "init"));
+}
+
+class SettingsFile : public testing::Test {
+protected:
+    const TTempFolder Folder;
+};
+
+TEST_F(SettingsFile, EverythingComesBackFromAPrivateAsciiFileWithoutPlainKeys)
+{
+    TRun first(Folder);
+    RememberDatabase(first);
+    first.SetDefaultEncryptionKey("open sesame");
+    first.SetQuoteChars(qcDoubleQuotes);
+    first.GetEditorFont()->SetStyle(fsBold | fsItalic);
+    first.GetMenuFont()->SetHeight(-14);
+    first.GetColumnsCache()->SetColumns("café", "t", {"a", "b"});
+    first.GetHighlighters()->GetItems(1)->GetAttribute(0)->SetForeground(clRed);
+    first.File.SaveSettings();
+
+    const TRun second(Folder);
+    EXPECT_EQ(GetChangedProperties(&first, &second), QStringList());
+    const std::string text = Folder.Read(UserFile).toStdString();
+    EXPECT_THAT(text, testing::StartsWith(R"({"Type":"TLumbraSettings","Value":{"Language":"English",)"));
+    for (const char* part : {R"(\/data\/caf\u00E9.db)", R"("QuoteChars":"qcDoubleQuotes")", R"("fsBold,fsItalic")"})
+        EXPECT_THAT(text, testing::HasSubstr(part));
+    for (const char* secret : {"sesame", "x'AA11'", "x'BB22'"})
+        EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
+    EXPECT_FALSE(QFile::permissions(Folder.Path(UserFile)) & (QFile::ReadGroup | QFile::ReadOther));
+}
+
+TEST_F(SettingsFile, CommonFileCountsOnlyWhileTheUserHasNone)
+{
+    const QString common = Folder.Write("common/Settings/Settings.json", "");
+    SaveTextToFile(Document(R"("TabWidth":8)"), common, TEncoding::UTF16LE());
+    TRun(Folder).File.SaveSettings();
+    EXPECT_TRUE(Folder.Read(UserFile).contains(R"("TabWidth":8)"));
+
+    Folder.Write(UserFile, "{");
+    EXPECT_EQ(TRun(Folder).GetTabWidth(), 2);
+}
+
+TEST_F(SettingsFile, EachDamagedFileIsKeptUnderANameOfItsOwn)
+{
+    const QByteArrayList damaged{Document(R"("TabWidth":8)").chopped(3), "[1]", R"({"Type":"TOther","Value":{}})"};
+    for (const QByteArray& text : damaged) {
+        Folder.Write(UserFile, text);
+        TRun(Folder).File.SaveSettings();
+    }
+    EXPECT_EQ(Folder.Read(UserFile + ".damaged"), damaged[0]);
+    EXPECT_EQ(Folder.Read(UserFile + ".damaged2"), damaged[1]);
+    EXPECT_EQ(Folder.Read(UserFile + ".damaged3"), damaged[2]);
+}
+
+TEST_F(SettingsFile, WhatCannotBeReadStopsNothingAndStaysInTheFile)
+{
+    const QByteArray foreign = R"("QuoteChars":"qcBackticks","ShowRowid":7,"OfANewerVersion":[1])";
+    Folder.Write(UserFile, Document(foreign + R"(,"TabWidth":8)"));
+    TRun run(Folder);
+    EXPECT_EQ(run.GetTabWidth(), 8);
+    EXPECT_EQ(run.GetQuoteChars(), qcBrackets);
+
+    run.SetTabWidth(4);
+    run.SetWordWrap(false);
+    run.File.SaveSettings();
+    EXPECT_EQ(Folder.Read(UserFile), Document(foreign + R"(,"TabWidth":4,"WordWrap":false)") + "\r\n");
+}
+
+TEST_F(SettingsFile, LoadingPutsRightWhatTheFileMustNotDecide)
+{
+    Folder.Write(UserFile, Document(R"(
+        "TypeMappings":{"Type":"TDLTypeMappingsExt","Value":{"Items":[]}},
+        "FileAssociations":{"Type":"TFileAssociationList","Value":{"Items":[
+            {"Type":"TFileAssociation","Value":{"Selected":true,"Extension":".db"}}]}},
+        "EditorFont":{"Type":"TFont","Value":{"Color":0}},
+        "Highlighters":{"Type":"TZentSyntaxHighlighterList","Value":{"Type":"TZentSyntaxHighlighterList","Items":[
+            {"Type":"TSynPasSyn","Value":{}},{"Type":"TDbItem","Value":{}}]}})"));
+    const TRun loaded(Folder);
+    const TLumbraSettings fresh;
+    EXPECT_EQ(GetChangedProperties(&loaded, &fresh), QStringList());
+}
+
+TEST_F(SettingsFile, PlainKeyIsUsedAndProtectedAtTheNextSave)
+{
+    Folder.Write(UserFile, Document(R"("DefaultEncryptionKey":"open sesame")"));
+    TRun(Folder).File.SaveSettings();
+    EXPECT_FALSE(Folder.Read(UserFile).contains("sesame"));
+    EXPECT_EQ(TRun(Folder).GetDefaultEncryptionKey(), "open sesame");
+}
+
+TEST_F(SettingsFile, KeysThatCannotBeDecryptedAreBackOnceTheKeyFileIs)
+{
+    {
+        TRun run(Folder);
+        RememberDatabase(run);
+        run.File.SaveSettings();
+    }
+    const QString keyFile = Folder.Path("user/Settings/Settings.key");
+    ASSERT_TRUE(QFile::rename(keyFile, keyFile + ".away"));
+    {
+        TRun run(Folder);
+        run.GetDbCache()->GetItems(0)->AliasName = "renamed";
+        run.File.SaveSettings();
+    }
+    ASSERT_TRUE(QFile::rename(keyFile + ".away", keyFile));
+    const TRun run(Folder);
+    EXPECT_EQ(run.GetDbCache()->GetItems(0)->AliasName, "renamed");
+    EXPECT_EQ(run.GetDbCache()->GetItems(0)->EncryptionKey, "x'AA11'");
+}
+
+TEST_F(SettingsFile, ChangeThatWasSavedIsNotWrittenOverALaterOneOfAnotherRun)
+{
+    TRun first(Folder);
+    TRun second(Folder);
+    first.SetTabWidth(4);
+    first.File.SaveSettings();
+    second.SetTabWidth(8);
+    second.File.SaveSettings();
+    first.File.SaveSettings();
+    EXPECT_EQ(TRun(Folder).GetTabWidth(), 8);
+}
+
+TEST_F(SettingsFile, ChangesAreSavedWithoutWaitingForTheEnd)
+{
+    TRun run(Folder);
+    run.File.SaveAfterChanges(1ms);
+    run.GetRecentDatabases()->Add("a.db");
+    EXPECT_TRUE(WaitUntil([&] { return TRun(Folder).GetRecentDatabases()->Count() == 1; }));
+}
+
+TEST_F(SettingsFile, FailureIsReportedOnceAndTheChangesWaitForTheNextSave)
+{
+    const THandledFailures failures;
+    const QString obstacle = Folder.Write("user", "");
+    TRun run(Folder);
+    run.File.SaveAfterChanges(0ms);
+    for (const int width : {3, 4}) {
+        run.SetTabWidth(width);
+        ProcessEvents();
+    }
+    EXPECT_EQ(failures.Messages(), QStringList{"Failed to create folder: " + Folder.Path("user/Settings")});
+
+    QFile::remove(obstacle);
+    Folder.Write(UserFile, Document(""));
+    run.File.SaveSettings();
+    EXPECT_EQ(TRun(Folder).GetTabWidth(), 4);
+}
+
+} // namespace
