@@ -1,0 +1,101 @@
+#include "erp/services/watchpost/Updater.h"
+
+#include "erp/services/watchpost/DownloadCDN.h"
+#include "platform/rtl/Format.h"
+#include "platform/system/Packages.h"
+
+namespace {
+
+constexpr qint64 SecondsBetweenAttempts = 3600;
+
+QString UpdateService(const TModelServico& programa)
+{
+    return "TorvaleUpdate@" + programa.DescricaoDownload();
+}
+
+} // namespace
+
+void TUpdater::Atualizar(const TModelServico& programa, int versaoAzure, const QDateTime& now)
+{
+    const bool pending = programa.Versao < versaoAzure && NeedsPackage(programa, versaoAzure);
+    SetMark(programa, pending);
+    if (!pending) {
+        // Without an answer of the central service, root may still be about to fetch the package.
+        if (versaoAzure > 0) {
+            FAttempts.remove(programa.Descricao);
+            RemoveDownloads(programa);
+        }
+        return;
+    }
+    if (!MayAttempt(programa, now))
+        return;
+
+    FAttempts[programa.Descricao] = {now};
+    if (!Download(programa, versaoAzure))
+        return;
+    FThread.Log("Executa o arquivo de atualização baixado do Azure para qualquer sistema...");
+    FThread.GetFrame().GetServices().Start(UpdateService(programa));
+    FAttempts[programa.Descricao].Installing = true;
+}
+
+// The row may lag behind: a desktop program writes its version only when a person starts it.
+bool TUpdater::NeedsPackage(const TModelServico& programa, int versaoAzure) const
+{
+    const std::optional<TEnumSistema> sistema = TryStringToEnumSistema(programa.Descricao);
+    const std::optional<QString> installed =
+        sistema ? InstalledVersion(TUpdatePackage::PackageName(programa)) : std::nullopt;
+    if (!installed) {
+        FThread.Log(programa.Descricao + " não foi instalado como pacote e não é atualizado.");
+        return false;
+    }
+    const int versao = VersaoToInt(*installed);
+    if (versao > 0 && versao != programa.Versao)
+        FThread.GetDM().Servicos.atualizarVersaoServico(*sistema, *installed);
+    return versao < versaoAzure;
+}
+
+bool TUpdater::MayAttempt(const TModelServico& programa, const QDateTime& now)
+{
+    const auto last = FAttempts.find(programa.Descricao);
+    if (last == FAttempts.end())
+        return true;
+    if (last->Installing) {
+        if (FThread.GetFrame().GetServices().IsRunning(UpdateService(programa)))
+            return false;
+        last->Installing = false;
+        FThread.Log(Format("A atualização de %s falhou; veja journalctl -u %s", programa.Descricao,
+                           ServiceUnitName(UpdateService(programa))));
+    }
+    // Either way, so that a clock that was set back does not put updates off.
+    return std::abs(last->Started.secsTo(now)) >= SecondsBetweenAttempts;
+}
+
+bool TUpdater::Download(const TModelServico& programa, int versaoAzure) const
+{
+    // Root takes the newest that it finds, which must not be one that the publisher has withdrawn.
+    RemoveDownloads(programa);
+    const TUpdatePackage package(programa, versaoAzure, FThread.GetFrame().GetSettings().GetHome());
+    FThread.Log("Baixando arquivo para " + package.Path());
+    FThread.Log(Format("%s - Versão %s", programa.DescricaoDownload(), VersaoToString(versaoAzure)));
+    FThread.Log("Versão Anterior " + VersaoToString(programa.Versao));
+    const bool good = TFrmDownloadCDN(FThread, package).Baixar();
+    if (!good)
+        FThread.Log("Arquivo " + package.Path() + " corrompido, favor baixar novamente!");
+    FThread.Log("Fim download versão.");
+    return good;
+}
+
+void TUpdater::SetMark(TModelServico programa, bool pending) const
+{
+    if (programa.isAtualizar() == pending)
+        return;
+    programa.Atualizar = pending ? "S" : "N";
+    if (FThread.GetDM().Servicos.marcarAtualizacao(programa) && pending)
+        FThread.Log("Sistema marcado para atualizar");
+}
+
+void TUpdater::RemoveDownloads(const TModelServico& programa) const
+{
+    for (const TUpdatePackage& package : TUpdatePackage::FindIn(FThread.GetFrame().GetSettings().GetHome(), programa))
+        package.Remove();
+}

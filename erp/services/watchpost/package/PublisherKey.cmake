@@ -1,0 +1,10 @@
+# Puts the publisher's public key into the package. The source has none: whoever publishes updates names theirs.
+set(key "$ENV{TORVALE_PUBLISHER_KEY}")
+if(EXISTS "${key}" AND NOT IS_DIRECTORY "${key}")
+    file(READ "${key}" text)
+endif()
+if(NOT text MATCHES "BEGIN PUBLIC KEY" OR text MATCHES "PRIVATE KEY")
+    message(FATAL_ERROR "watchpost needs the publisher's public key in PEM form: make debs PUBLISHER_KEY=<file>")
+endif()
+file(REAL_PATH "${key}" key)
+file(INSTALL "${key}" DESTINATION "${CMAKE_INSTALL_PREFIX}/usr/share/torvale" RENAME publisher.pem TYPE FILE)
