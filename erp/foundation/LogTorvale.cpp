@@ -39,13 +39,18 @@ TLogTorvale::TLogTorvale(const QString& diretorio, TEnumSistema sistema)
     : FFileName(JoinPath(diretorio, EnumSistemaToLog(sistema)))
 {}
 
-void TLogTorvale::Registra(const QString& value)
+void TLogTorvale::RegistraTodas(const QStringList& values)
 {
     const std::lock_guard lock(FMutex);
-    // The file would have started afresh by now as well.
-    if (FPending.size() > LargestFile)
-        FPending.clear();
-    FPending += TimeStamp() + " -> " + CutMessage(value) + "\r\n";
+    const QByteArray start = TimeStamp() + " -> ";
+    for (const QString& value : values) {
+        // Had these lines been written one by one, the file would start afresh here.
+        if (FPending.size() > LargestFile) {
+            FPending.clear();
+            FReplaceFile = true;
+        }
+        FPending.append(start).append(CutMessage(value)).append("\r\n");
+    }
     WritePending();
 }
 

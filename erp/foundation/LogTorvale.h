@@ -2,6 +2,8 @@
 
 #include "erp/foundation/EnumSistema.h"
 
+#include <QStringList>
+
 #include <functional>
 #include <mutex>
 
@@ -13,7 +15,9 @@ public:
     TLogTorvale(const QString& diretorio, TEnumSistema sistema);
 
     /// Adds "dd/mm/yyyy hh:mm:ss -> " and the message, cut to 254 bytes of UTF-8.
-    void Registra(const QString& value);
+    void Registra(const QString& value) { RegistraTodas({value}); }
+    /// Much faster than a call for each, when there are thousands.
+    void RegistraTodas(const QStringList& values);
 
     /// The edge of a piece of work: its failure is logged, after the prefix, and the answer is false.
     bool Attempt(const std::function<void()>& work, const QString& prefix = {});
