@@ -31,11 +31,7 @@ std::optional<qint64> Rescale(qint64 value, int fromDecimals, int toDecimals)
             return std::nullopt;
         return product;
     }
-    const qint64 divisor = PowerOfTen(fromDecimals - toDecimals);
-    const qint64 quotient = value / divisor;
-    const qint64 twiceTheRest = 2 * std::abs(value % divisor);
-    const bool awayFromZero = twiceTheRest > divisor || (twiceTheRest == divisor && quotient % 2 != 0);
-    return awayFromZero ? quotient + (value < 0 ? -1 : 1) : quotient;
+    return DivideHalfToEven(value, PowerOfTen(fromDecimals - toDecimals));
 }
 
 std::optional<qint64> Scale(double value, int decimals)

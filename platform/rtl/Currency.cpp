@@ -147,3 +147,10 @@ Currency Currency::operator/(Currency other) const
         throw EConvertError("Division by zero");
     return Checked(DivideToEven(TWide(FScaled) * Scale, other.FScaled));
 }
+
+qint64 DivideHalfToEven(qint64 dividend, qint64 divisor)
+{
+    if (divisor == 0)
+        throw EConvertError("Division by zero");
+    return Checked(DivideToEven(dividend, divisor)).Scaled();
+}

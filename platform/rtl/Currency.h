@@ -41,3 +41,6 @@ private:
 
     qint64 FScaled = 0;
 };
+
+/// The nearest whole number, halves to the even neighbour. A division by zero raises EConvertError.
+qint64 DivideHalfToEven(qint64 dividend, qint64 divisor);
