@@ -3,16 +3,11 @@
 // JSON values are RapidJSON's, which keep the order of members. Their texts are UTF-8, and their memory
 // belongs to the allocator of some document.
 
+#include "platform/rtl/RapidJson.h"
+
 #include <QByteArray>
 #include <QString>
 
-// The empty stack of RapidJSON 1.1 computes with a null pointer. That is harmless, but UBSan stops at it.
-#include <rapidjson/allocators.h>
-#ifdef __clang__
-#pragma clang attribute push(__attribute__((no_sanitize("pointer-overflow"))), apply_to = function)
-#include <rapidjson/internal/stack.h>
-#pragma clang attribute pop
-#endif
 #include <rapidjson/document.h>
 
 #include <optional>
