@@ -1,6 +1,7 @@
 #include "erp/foundation/Sistema.h"
 
 #include "erp/foundation/Paths.h"
+#include "platform/data/DataSet.h"
 #include "platform/rtl/Text.h"
 #include "platform/system/Launchers.h"
 #include "platform/system/Machine.h"
@@ -124,6 +125,24 @@ void TSistema::CriarAtalho(const QString& nomeArquivo, const QStringList& parame
 void TSistema::ApagarAtalho(const QString& nomeDoAtalho) const
 {
     RemoveDesktopLauncher(nomeDoAtalho);
+}
+
+void TSistema::CopyLineCDS(const TDataSet& origem, TDataSet& destino, TCopyLine target) const
+{
+    // Read first, so that a field which the source lacks leaves no half-written row.
+    QVariantList values;
+    for (const auto& field : destino.GetFields())
+        values << origem.FieldByName(field->GetFieldName()).GetAsVariant();
+    if (target == TCopyLine::IntoNewRow)
+        return destino.AppendRecord(values);
+
+    const bool browsing = destino.GetState() == dsBrowse;
+    if (browsing)
+        destino.Edit();
+    for (int index = 0; index < values.size(); ++index)
+        destino.GetFields()[index].SetAsVariant(values[index]);
+    if (browsing)
+        destino.Post();
 }
 
 void TSistema::SetCaptionDesenvolvimento(const QString& className,

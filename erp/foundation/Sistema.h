@@ -4,6 +4,8 @@
 
 #include <atomic>
 
+class TDataSet;
+
 namespace Setting {
 /// The folder of the marker files; "public" in the home folder when not set.
 inline const TSettingKey PublicFolder{"Paths", "Public"};
@@ -67,6 +69,11 @@ public:
     void CriarAtalho(const QString& nomeArquivo, const QStringList& parametros, const QString& diretorioInicial,
                      const QString& nomeDoAtalho) const;
     void ApagarAtalho(const QString& nomeDoAtalho) const;
+
+    enum class TCopyLine { IntoCurrentRow, IntoNewRow };
+    /// Gives each field of `destino` the value of the field of that name in the current row of `origem`.
+    /// A row that the caller was editing already is left for the caller to post.
+    void CopyLineCDS(const TDataSet& origem, TDataSet& destino, TCopyLine target) const;
 
     /// In developer mode, hands what a form's caption should end with to `appendToCaption`.
     void SetCaptionDesenvolvimento(const QString& className,
