@@ -1,6 +1,7 @@
 #include "erp/foundation/Geral.h"
 #include "erp/foundation/Paths.h"
 #include "erp/foundation/Sistema.h"
+#include "tests/support/data/PeopleDataSet.h"
 #include "tests/support/erp/TestHome.h"
 
 #include <QDir>
@@ -92,6 +93,18 @@ TEST(Sistema, OnlyAnInstalledBackupToolIsReplaced)
     qputenv("TORVALE_HOME", folder.Path().toUtf8());
     TSistema::GetInstance().AtualizaTorvaleBackup();
     EXPECT_EQ(folder.Read("TorvaleBackup"), "new");
+}
+
+TEST(Sistema, CopiesARowOverTheCurrentOneOrIntoANewOne)
+{
+    TPeopleDataSet source(3), target(1);
+    source.Open();
+    target.Open();
+    source.Next();
+    TSistema::GetInstance().CopyLineCDS(source, target, TSistema::TCopyLine::IntoCurrentRow);
+    source.Next();
+    TSistema::GetInstance().CopyLineCDS(source, target, TSistema::TCopyLine::IntoNewRow);
+    EXPECT_THAT(target.People, ElementsAre(source.People[1], source.People[2]));
 }
 
 TEST(Paths, AFileIsFoundInAnotherCaseOnlyWhenThatIsUnambiguous)

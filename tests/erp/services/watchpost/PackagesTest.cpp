@@ -16,7 +16,10 @@ namespace {
 TCommandResult Pack(const QString& service, const QString& folder, const QString& key)
 {
     const QString configuration = Format("%s/%s/CPack.cmake", SERVICES_BUILD_FOLDER, service);
-    return TCommand{CPACK, {"--config", configuration, "-B", folder}, {{"TORVALE_PUBLISHER_KEY", key}}, 5min}.Run();
+    // The linked libraries are looked up among the packages of this machine.
+    return TCommand{
+        CPACK, {"--config", configuration, "-B", folder}, {{"TORVALE_PUBLISHER_KEY", key}, {"DPKG_ROOT", ""}}, 5min}
+        .Run();
 }
 
 void ExpectSystemdAcceptsUnits(const TScratchSystem& system)
