@@ -1,0 +1,90 @@
+#include "lumbra/sqlite/Database.h"
+
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
+
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QScopedValueRollback>
+#include <QThread>
+
+#include <unistd.h>
+
+namespace {
+
+constexpr int PagesPerStep = 5;
+constexpr int LockedPauseMs = 50;
+constexpr int HeaderSize = 50;
+
+/// Closing any descriptor of a file drops all the locks that this process has on it, SQLite's too.
+/// So a file that is open already is read through the descriptor that it has.
+QByteArray ReadHeader(const QString& fileName)
+{
+    const QFileInfo wanted(fileName);
+    if (!wanted.isFile())
+        return {};
+    const QString path = wanted.canonicalFilePath();
+    for (const QFileInfo& descriptor : QDir("/proc/self/fd").entryInfoList(QDir::Files)) {
+        if (descriptor.symLinkTarget() != path)
+            continue;
+        QByteArray header(HeaderSize, '\0');
+        if (const ssize_t size = pread(descriptor.fileName().toInt(), header.data(), HeaderSize, 0); size >= 0)
+            return header.left(size);
+    }
+    QFile file(fileName);
+    return file.open(QIODevice::ReadOnly) ? file.read(HeaderSize) : QByteArray();
+}
+
+} // namespace
+
+int TDLSQLiteDatabase::Backup(const QString& fileName, const TProgressProc& progress,
+                              std::chrono::milliseconds patience)
+{
+    if (!GetEncryptionKeys("main").isEmpty())
+        throw Exception(Localize("Cannot backup encrypted database"));
+    CheckReady();
+    const TSQLite3Driver& driver = *FSQLite3Driver;
+    if (!driver.sqlite3drv_supports_backup())
+        throw Exception(Localize("SQLite library does not support the online backup API"));
+
+    std::optional<TRawConnection> destination;
+    try {
+        destination.emplace(driver, TOpenRequest{fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE});
+    } catch (const ESQLiteException& failure) {
+        return failure.ErrorCode();
+    }
+    std::unique_ptr<sqlite3_backup, decltype(driver.sqlite3_backup_finish)> backup(
+        driver.sqlite3_backup_init(destination->Handle(), "main", GetHandle(), "main"), driver.sqlite3_backup_finish);
+    if (!backup)
+        return driver.sqlite3_errcode(destination->Handle());
+
+    const QScopedValueRollback backingUp(FBackupRunning, true);
+    QDeadlineTimer deadline(patience);
+    for (bool cancel = false;;) {
+        const int result = driver.sqlite3_backup_step(backup.get(), PagesPerStep);
+        if (progress)
+            progress(driver.sqlite3_backup_remaining(backup.get()), driver.sqlite3_backup_pagecount(backup.get()),
+                     cancel);
+        if (cancel || (result != SQLITE_OK && !IsLockedCode(result)))
+            return driver.sqlite3_backup_finish(backup.release());
+        if (result == SQLITE_OK)
+            deadline.setRemainingTime(patience);
+        else if (deadline.hasExpired()) // a write transaction of this very connection would keep us here for ever
+            return result;
+        else
+            QThread::msleep(LockedPauseMs);
+    }
+}
+
+QString TDLSQLiteDatabase::IntegrityCheck()
+{
+    return GetValues("pragma integrity_check").join(CrLf) + CrLf;
+}
+
+int GetSQLiteFileVersion(const QString& fileName)
+{
+    const QByteArray header = ReadHeader(fileName);
+    if (header.startsWith("SQLite format 3"))
+        return 3;
+    return header.contains("SQLite 2") ? 2 : 0;
+}

@@ -1,0 +1,228 @@
+#include "lumbra/sqlite/Database.h"
+
+#include "lumbra/core/Identifiers.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr std::chrono::seconds RecheckDelay(1);
+
+} // namespace
+
+qint64 TDLSQLiteDatabase::GetTotalChanges() const
+{
+    // SQLite counts in 32 bits here and wraps around; unsigned, it lasts twice as long.
+    return GetConnected() ? quint32(FSQLite3Driver->sqlite3_total_changes(GetHandle())) : 0;
+}
+
+qint64 TDLSQLiteDatabase::GetChanges() const
+{
+    return GetConnected() ? quint32(FSQLite3Driver->sqlite3_changes(GetHandle())) : 0;
+}
+
+qint64 TDLSQLiteDatabase::GetLastInsertRowID() const
+{
+    return GetConnected() ? FSQLite3Driver->sqlite3_last_insert_rowid(GetHandle()) : 0;
+}
+
+QString TDLSQLiteDatabase::ReadVersions(const QString& pragma)
+{
+    QStringList versions;
+    for (const QString& schema : GetDatabaseNames())
+        versions.append(ReadValue("pragma " + QuoteName(schema) + '.' + pragma).toString());
+    return versions.join(u',');
+}
+
+QString TDLSQLiteDatabase::GetDataVersions()
+{
+    // A rollback changes none of SQLite's counters, yet what is on show may have been undone.
+    return ReadVersions("data_version") + ',' + QString::number(FRollbackCount);
+}
+
+std::optional<TDLSQLiteDatabase::TVersions> TDLSQLiteDatabase::TryReadVersions()
+{
+    try {
+        const TNoWaiting noWaiting(*this);
+        return TVersions{GetSchemaVersions(), GetDataVersions(), GetTotalChanges()};
+    } catch (const ESQLiteException& failure) {
+        if (!IsLockedCode(failure.ErrorCode()))
+            throw;
+        return std::nullopt;
+    }
+}
+
+void TDLSQLiteDatabase::CheckChanges()
+{
+    if (FOpening || FChangeLockCount > 0 || !GetConnected())
+        return;
+    const std::optional<TVersions> versions = TryReadVersions();
+    // An open statement goes on seeing the file as it was when it began.
+    if (!versions || HoldsReadLock())
+        CheckChangesAfter(RecheckDelay);
+    if (versions)
+        SetChecked(*versions);
+}
+
+void TDLSQLiteDatabase::SetChecked(const TVersions& versions)
+{
+    if (versions.SchemaVersion != FChecked.SchemaVersion)
+        ForgetSchema();
+    if (std::exchange(FChecked, versions) != versions)
+        OnChange(this);
+}
+
+void TDLSQLiteDatabase::CheckChangesAfter(std::chrono::milliseconds delay)
+{
+    if (!FCheckTimer.isActive())
+        FCheckTimer.start(delay);
+}
+
+void TDLSQLiteDatabase::EnableChangeNotifications()
+{
+    if (--FChangeLockCount == 0)
+        CheckChanges();
+}
+
+void TDLSQLiteDatabase::MarkCommitted()
+{
+    FCommitted = TryReadVersions().value_or(TVersions{FChecked.SchemaVersion, {}, GetTotalChanges()});
+}
+
+bool TDLSQLiteDatabase::HasPendingChanges()
+{
+    return GetConnected() &&
+           (GetTotalChanges() > FCommitted.TotalChanges || GetSchemaVersions() != FCommitted.SchemaVersion);
+}
+
+void TDLSQLiteDatabase::NoteRollback()
+{
+    ++FRollbackCount;
+    // The schema version goes back too, and may later reach the same number for another schema.
+    ForgetSchema();
+}
+
+void TDLSQLiteDatabase::ForgetSchema()
+{
+    FCachedSchemaVersion.clear();
+    FDDLCache.clear();
+    FTableShapes.clear();
+    FEncoding.reset();
+}
+
+void TDLSQLiteDatabase::ForgetStaleSchema()
+{
+    const QString versions = GetSchemaVersions();
+    if (versions == FCachedSchemaVersion)
+        return;
+    ForgetSchema();
+    // SQLite prepares against the schema as it last read it, until a statement that runs finds it outdated.
+    for (const QString& schema : GetDatabaseNames())
+        QueryCatalog(schema, "1", "1 limit 1", {});
+    FCachedSchemaVersion = versions;
+}
+
+void TDLSQLiteDatabase::DoBeforeExecute(const TSQLHandle& handle)
+{
+    if (handle.Info().Command != scSelect)
+        ResetHandlesBefore(handle);
+    BeforeExecute(this, handle.Info().MaskedSQL);
+}
+
+void TDLSQLiteDatabase::DoAfterExecute(const TStatementInfo& info)
+{
+    TrackStatement(info);
+    AfterExecute(this, info.MaskedSQL);
+    if (info.Command == scSelect || info.Command == scPragma || FChangeLockCount > 0)
+        return;
+    // Bulk changes need not ask for the versions after every row: the end of the transaction will.
+    if (info.ChangesRows() && GetInTransaction())
+        SetChecked({FChecked.SchemaVersion, FChecked.DataVersion, GetTotalChanges()});
+    else
+        CheckChanges();
+}
+
+void TDLSQLiteDatabase::TrackStatement(const TStatementInfo& info)
+{
+    switch (info.Command) {
+    case scSelect:
+    case scExplain:
+    case scInsert:
+    case scUpdate:
+    case scDelete:
+    case scBegin:
+    case scEnd: break;
+    case scCommit: MarkCommitted(); break;
+    case scSavepoint: FSavepoints.Savepoint(info.SavepointName); break;
+    case scRelease: FSavepoints.Release(info.SavepointName); break;
+    case scRollback:
+        FSavepoints.Rollback(info.SavepointName);
+        NoteRollback();
+        break;
+    case scPragma: TrackPragma(info); break;
+    default: TrackSchemaList(info);
+    }
+    if (!GetInTransaction())
+        FSavepoints.Clear();
+}
+
+void TDLSQLiteDatabase::TrackSchemaList(const TStatementInfo& info)
+{
+    ForgetSchema();
+    // SQLite knows the alias best: the statement may have computed or bound it.
+    const QStringList before = GetDatabaseNames();
+    RefreshDatabaseList();
+    const QStringList after = GetDatabaseNames();
+    for (const QString& name : before) {
+        if (!after.contains(name))
+            FEncryptionKeys.remove(name);
+    }
+    for (const QString& name : after) {
+        if (!before.contains(name))
+            FEncryptionKeys.insert(name, info.AttachKey);
+    }
+}
+
+void TDLSQLiteDatabase::TrackPragma(const TStatementInfo& info)
+{
+    if (info.SetsPragma(u"encoding"))
+        FEncoding.reset();
+    if (info.SetsPragma(u"busy_timeout"))
+        FBusyTimeout = GetStringValue("pragma busy_timeout").toInt();
+    // Any other library ignores these pragmas, like all that it does not know.
+    if (!FSQLite3Driver->sqlite3drv_supports_encryption() && !FSQLite3Driver->sqlite3drv_supports_encryption_v2())
+        return;
+    if (const std::optional<QByteArray> key = info.PragmaKey())
+        KeepVerifiedKey(info.PragmaSchema, *key);
+}
+
+bool TDLSQLiteDatabase::HoldsReadLock() const
+{
+    return std::any_of(FSQLHandles.begin(), FSQLHandles.end(), std::mem_fn(&TSQLHandle::IsActive));
+}
+
+void TDLSQLiteDatabase::ResetHandles()
+{
+    if (FRunning)
+        return;
+    FinalizeOrphans();
+    for (TSQLHandle* handle : QList(FSQLHandles))
+        handle->Reset();
+    FLockTimer.stop();
+}
+
+void TDLSQLiteDatabase::ResetHandlesBefore(const TSQLHandle& next)
+{
+    const bool spareReaders = next.Info().ChangesRows() && GetInTransaction();
+    FinalizeOrphans();
+    for (TSQLHandle* handle : QList(FSQLHandles)) {
+        if (handle != &next && handle->IsActive() && !(spareReaders && handle->FKeptAcrossRowChanges))
+            handle->Reset();
+    }
+}
+
+void TDLSQLiteDatabase::ReleaseIdleLocks()
+{
+    if (FLockDeadline.hasExpired())
+        ResetHandles();
+}

@@ -1,0 +1,129 @@
+#include "lumbra/sqlite/Database.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/FieldParams.h"
+#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/ZentDataSet.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Variants.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+TRowKey RequireOldKey(TDLDataSet& dataSet)
+{
+    TRowKey key = OldKeyOf(dataSet);
+    if (key.Columns.isEmpty())
+        throw Exception(Localize("Cannot update a read-only dataset"));
+    return key;
+}
+
+} // namespace
+
+TRowChange TDLSQLiteDatabase::ChangeRow(const QString& sql, const QVariantList& values)
+{
+    const qint64 totalBefore = GetTotalChanges();
+    const std::shared_ptr<TSQLHandle> handle = PrepareCached(sql, values);
+    // The statement stays prepared, but its copy of a large value need not stay with it.
+    const auto forgetValues = qScopeGuard([&] { handle->ClearBindings(); });
+    RunToEnd(*handle);
+    const TRowChange change{GetChanges(), GetTotalChanges() - totalBefore, GetLastInsertRowID()};
+    // The row is written. A caller who took a listener's failure for its own would write it again.
+    Guard([&] { DoAfterExecute(handle->Info()); });
+    return change;
+}
+
+TRowChange TDLSQLiteDatabase::InsertRow(const QString& tableName, const QStringList& columns,
+                                        const QVariantList& values)
+{
+    const TTableShape shape = GetTableShape(tableName);
+    QStringList written;
+    QVariantList writtenValues;
+    for (qsizetype index = 0; index < columns.size(); ++index) {
+        const TTableShape::TColumn* column = shape.FindColumn(columns[index]);
+        // A NULL for the row id would win over the key that was typed, and make SQLite invent another.
+        const bool isEmptyRowID = VarIsNull(values[index]) && shape.IsRowIDName(columns[index]);
+        if (isEmptyRowID || (column && column->Generated))
+            continue;
+        written.append(columns[index]);
+        writtenValues.append(values[index]);
+    }
+    if (written.isEmpty())
+        throw Exception(Localize("Could not insert empty record"));
+    return ChangeRow(Format("insert into %s(%s) values(%s)", QuoteTableName(tableName), JoinQuotedNames(written),
+                            QStringList(written.size(), "?").join(u", ")),
+                     writtenValues);
+}
+
+TRowChange TDLSQLiteDatabase::InsertCurrentRecord(TDataSet& dataSet, const QString& tableName, TInsertNulls nulls)
+{
+    const bool isOurs = qobject_cast<TDLDataSet*>(&dataSet) != nullptr;
+    QStringList columns;
+    QVariantList values;
+    for (const TField* field : dataSet.GetFields()) {
+        if (field->GetFieldKind() != fkData || (isOurs && nulls == TInsertNulls::Skip && field->IsNull()))
+            continue;
+        columns.append(isOurs ? FieldOriginName(*field) : field->GetFieldName());
+        values.append(FieldToParam(*field));
+    }
+    return InsertRow(tableName, columns, values);
+}
+
+TRowChange TDLSQLiteDatabase::InsertCurrentRecord(IZentDataSet& dataSet, const QString& tableName)
+{
+    QStringList columns;
+    QVariantList values;
+    for (int index = 0; index < dataSet.GetFieldCount(); ++index) {
+        const IZentField& field = *dataSet.GetFields(index);
+        columns.append(field.GetFieldName());
+        values.append(ValueToParam(field.GetDataType(), field.GetAsVariant(), {}));
+    }
+    return InsertRow(tableName, columns, values);
+}
+
+void TDLSQLiteDatabase::InsertDataSet(TDLDataSet& dataSet, const QString& tableName, TInsertNulls nulls)
+{
+    const auto* statement = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    for (dataSet.First(); !dataSet.Eof(); dataSet.Next())
+        InsertCurrentRecord(dataSet, tableName, nulls);
+    // An interrupted read looks like the end of the rows.
+    if (statement && statement->GetAborted())
+        throw EAbort();
+}
+
+TRowChange TDLSQLiteDatabase::PerformInsert(TDLSQLDataSet& dataSet, const QString& tableName)
+{
+    return InsertCurrentRecord(dataSet, tableName,
+                               dataSet.GetInsertNulls() ? TInsertNulls::Include : TInsertNulls::Skip);
+}
+
+std::optional<TRowChange> TDLSQLiteDatabase::PerformUpdate(TDLDataSet& dataSet, const QString& tableName)
+{
+    const TRowKey key = RequireOldKey(dataSet);
+    QStringList assignments;
+    QVariantList values;
+    for (const TField* field : dataSet.GetFields()) {
+        if (field->GetFieldKind() == fkData && dataSet.GetActiveRecData()->GetModified(*field)) {
+            assignments.append(QuoteName(FieldOriginName(*field)) + " = ?");
+            values.append(FieldToParam(*field));
+        }
+    }
+    if (assignments.isEmpty())
+        return std::nullopt;
+    return ChangeRow(
+        Format("update %s set %s %s", QuoteTableName(tableName), assignments.join(u", "), key.WhereClause()),
+        values + key.Values);
+}
+
+TRowChange TDLSQLiteDatabase::PerformDelete(TDLDataSet& dataSet, const QString& tableName)
+{
+    const TRowKey key = RequireOldKey(dataSet);
+    return ChangeRow(Format("delete from %s %s", QuoteTableName(tableName), key.WhereClause()), key.Values);
+}
+
+QString TDLSQLiteDatabase::GetKeyWhereClause(TDLDataSet& dataSet)
+{
+    return OldKeyOf(dataSet).WhereClause();
+}

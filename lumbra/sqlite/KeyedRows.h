@@ -1,0 +1,135 @@
+#pragma once
+
+#include "lumbra/sqlite/DatabaseTypes.h"
+#include "lumbra/sqlite/TableShape.h"
+
+#include <QVariant>
+
+#include <optional>
+#include <vector>
+
+class TDLSQLiteDatabase;
+
+/// The rows of one table in the order in which it stores them.
+struct TKeyedQuery {
+    bool operator==(const TKeyedQuery&) const = default;
+
+    /// "select … from" the table, and no more.
+    QString Select;
+    /// Quoted.
+    QString Table;
+    /// Empty for all rows. It refers to its values as ?1, ?2 and so on.
+    QString Condition;
+    QVariantList ConditionValues;
+    /// The row id, or the primary key of a table without one; all ascending or all descending.
+    QList<TTableShape::TKeyColumn> Key;
+};
+
+/// Positions from First up to, but without, End.
+struct TRowRange {
+    qint64 First = 0;
+    qint64 End = 0;
+};
+
+/// Reaches the rows of a table by key instead of counting them off. SQLite has no row numbers, so this keeps
+/// marks, each saying "the rows after this key are numbered from here", and starts at the nearest one, in
+/// either direction. The end of the table is a mark too once the count is known.
+/// After changes by others only the marks of the rows on show stay. Their numbers may then be off, but moving on
+/// from there skips no row and repeats none. A dataset owns it; main thread.
+class TKeyedRows {
+public:
+    TKeyedRows(TDLSQLiteDatabase& database, TKeyedQuery query);
+    ~TKeyedRows();
+
+    const TKeyedQuery& GetQuery() const { return FQuery; }
+    /// The statement whose rows are numbered.
+    QString GetOrderedSQL() const;
+    std::optional<qint64> GetCount() const { return FCount; }
+    /// Takes a count that is exact, and drops the marks that may not be.
+    void SetCount(qint64 count);
+    /// That many rows are known to exist.
+    qint64 GetHighestPosition() const;
+    /// Rows have changed that these marks were kept across.
+    bool IsApproximate() const { return FApproximate; }
+
+    /// Looks for changes by others. `window` is what the dataset holds in memory.
+    void Revalidate(TRowRange window);
+    /// Drops the marks before a position, unless they are exact.
+    void ForgetGuessesBefore(qint64 position);
+    /// Shows the rows of the range to `visit`. `keyColumns` says where the statement has the key.
+    TReadResult Read(TRowRange range, TRowRange window, const QList<int>& keyColumns, const TRowVisitor& visit);
+    void CloseStatement();
+
+    /// The key as it is stored, if that row is among the rows.
+    std::optional<QVariantList> Lookup(const QVariantList& key);
+    /// Of a row that exists.
+    qint64 PositionOf(const QVariantList& key);
+
+    // The dataset's own changes, which keep all marks valid.
+    void RowAdded(const QVariantList& key) { Shift(key, 1); }
+    void RowRemoved(const QVariantList& key) { Shift(key, -1); }
+    /// The last statement changed one row and nothing else.
+    void AcceptOwnChange() { ++FState.TotalChanges; }
+
+private:
+    struct TMark {
+        qint64 Position = 0;
+        /// Empty at either end of the table.
+        QVariantList Key = {};
+    };
+    using TMarks = std::vector<TMark>;
+
+    struct TState {
+        bool operator==(const TState&) const = default;
+
+        QString Versions;
+        qint64 TotalChanges = 0;
+    };
+
+    enum class TRelation { Before, UpTo, At, After };
+    enum class TDirection { Forward, Backward };
+
+    struct TBound {
+        TRelation Relation;
+        QVariantList Key;
+    };
+
+    struct TSelect {
+        QString SQL;
+        QVariantList Values;
+    };
+
+    QString KeyColumns() const;
+    QString KeyParameters(qsizetype first) const;
+    const char* OperatorOf(TRelation relation) const;
+    QString OrderBy(TDirection direction) const;
+    TSelect Restrict(const QString& select, std::initializer_list<TBound> bounds) const;
+    TSelect SelectKeys(std::initializer_list<TBound> bounds) const;
+    std::unique_ptr<TSQLHandle> Open(const TSelect& select, TDirection direction);
+    qint64 CountRows(std::initializer_list<TBound> bounds, qint64 limit);
+    bool IsBefore(const QVariantList& a, const QVariantList& b);
+
+    TMarks::iterator FirstMarkAfter(qint64 position);
+    TMarks::iterator FirstMarkFrom(const QVariantList& key);
+    TMark MarkBefore(TMarks::iterator next) const;
+    TReadResult Seek(qint64 position);
+    TReadResult Walk(const TMark& from, qint64 position);
+    void Record(TMarks marks);
+    void EndFound(qint64 count);
+    void Remember(qint64 position);
+    void Shift(const QVariantList& key, int rows);
+
+    TDLSQLiteDatabase& FDatabase;
+    TKeyedQuery FQuery;
+    /// Ascending by position and by key.
+    TMarks FMarks;
+    std::optional<qint64> FCount;
+    TState FState;
+    bool FApproximate = false;
+    /// Where the last few reads began: a grid may be showing rows far from the dataset's window.
+    QList<qint64> FRecentPositions;
+
+    std::unique_ptr<TSQLHandle> FRows;
+    /// Where FRows goes on.
+    TMark FNext;
+};

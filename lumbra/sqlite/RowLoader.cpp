@@ -1,0 +1,74 @@
+#include "lumbra/sqlite/RowLoader.h"
+
+#include "lumbra/sqlite/DataSetData.h"
+#include "lumbra/sqlite/SQLHandle.h"
+#include "lumbra/sqlite/Storage.h"
+
+namespace {
+
+constexpr qsizetype LargestSmallBlob = 255;
+
+template <class Number>
+QByteArrayView BytesOf(const Number& number)
+{
+    static_assert(Q_BYTE_ORDER == Q_LITTLE_ENDIAN, "Records keep numbers little-endian");
+    return {reinterpret_cast<const char*>(&number), sizeof number};
+}
+
+} // namespace
+
+void TRowLoader::Add(int column, const TField& field, TBlobLoading blobs)
+{
+    qsizetype largest = LargestSmallBlob;
+    if (blobs == TBlobLoading::Whole || field.GetDataType() == ftGuid)
+        largest = std::numeric_limits<qsizetype>::max();
+    else if (BinaryFieldTypes.Contains(field.GetDataType()))
+        largest = std::max<qsizetype>(largest, StorageOptions().MaxBlobSize);
+    FColumns.append({column, &field, largest});
+}
+
+void TRowLoader::Load(const TSQLHandle& row, TDLSQLiteRecData& record) const
+{
+    for (const TColumn& column : FColumns)
+        LoadColumn(row, column, record);
+}
+
+void TRowLoader::LoadColumn(const TSQLHandle& row, const TColumn& column, TDLSQLiteRecData& record)
+{
+    const TField& field = *column.Field;
+    const TStorageClass storage = row.StorageClass(column.Index);
+    const auto load = [&](QByteArrayView bytes) { record.LoadValue(field, bytes, quint8(storage)); };
+    switch (storage) {
+    case TStorageClass::Integer: return load(BytesOf(row.ColumnInteger(column.Index)));
+    case TStorageClass::Float: return load(BytesOf(row.ColumnFloat(column.Index)));
+    case TStorageClass::Text: return load(row.ColumnUtf16(column.Index));
+    case TStorageClass::Blob: {
+        const QByteArrayView blob = row.ColumnBlob(column.Index);
+        if (blob.size() <= column.LargestBlob)
+            return load(blob);
+        load({});
+        return record.SetFullData(field, false);
+    }
+    case TStorageClass::Null:
+        if (record.GetHasData(field))
+            record.LoadActualValue(field, {});
+    }
+}
+
+bool TRowLoader::Matches(const TSQLHandle& row, const TDLSQLiteRecData& record) const
+{
+    return std::all_of(FColumns.begin(), FColumns.end(), [&](const TColumn& column) {
+        const TField& field = *column.Field;
+        return row.StorageClass(column.Index) == record.GetStorageClass(field) &&
+               (!record.GetFullData(field) || row.ColumnValue(column.Index) == record.GetActualValue(field));
+    });
+}
+
+int TRowLoader::ColumnOf(const TField& field) const
+{
+    for (const TColumn& column : FColumns) {
+        if (column.Field == &field)
+            return column.Index;
+    }
+    return -1;
+}

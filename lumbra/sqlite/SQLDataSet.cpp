@@ -1,0 +1,511 @@
+// Opening and closing, and the fields. The rows are read in SQLDataSetReading.cpp and written in
+// SQLDataSetWriting.cpp.
+
+#include "lumbra/sqlite/SQLDataSet.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/core/Logging.h"
+#include "lumbra/core/SQLLiterals.h"
+#include "lumbra/core/dataset/BufferedEditableData.h"
+#include "lumbra/sql/Parser.h"
+#include "lumbra/sqlite/FieldDef.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
+#include "platform/rtl/Variants.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr int GUIDTextSize = 38;
+constexpr std::chrono::milliseconds RetryInterval(250);
+/// Counting that many keys takes a few milliseconds, so up to here a refresh numbers the rows exactly.
+constexpr qint64 ExactlyNumberedRows = 65'536;
+const QString HiddenFieldPrefix = "lumbra.";
+const QString HiddenFieldMark = "_rowid_";
+
+QString SanitizeAliasPart(QString name)
+{
+    constexpr char16_t LastAscii = 127;
+    return name.removeIf([](QChar c) {
+        return !IsAsciiLetter(c.unicode()) && !IsAsciiDigit(c.unicode()) && c != u'_' && c.unicode() <= LastAscii;
+    });
+}
+
+int DefinitionSize(TFieldType type, int declaredSize)
+{
+    if (type == ftGuid)
+        return GUIDTextSize;
+    return (TextFieldTypes + BinaryFieldTypes).Contains(type) ? declaredSize : 0;
+}
+
+/// The user's mappings may name any type, and a text without size is a memo.
+TFieldType DefinitionType(const TFieldRecord& column)
+{
+    const TFieldType type = DataTypeToSupportedDataType(column.DataType, TDLBufferedData::BufferedFieldTypes);
+    if (column.DataType == ftInteger)
+        return ftLargeint;
+    if (type == ftUnknown || (type == ftWideString && column.Size == 0))
+        return ftWideMemo;
+    return type == ftString && column.Size == 0 ? ftMemo : type;
+}
+
+} // namespace
+
+TDLSQLDataSet::TDLSQLDataSet(QObject* owner) : TDLDataSet(owner)
+{
+    SetCanModify(false);
+    SetCacheBlobs(true);
+    FRetryTimer.setInterval(RetryInterval);
+    ConnectGuarded(&FRetryTimer, &QTimer::timeout, this, [this] { RetryRefusedLoad(); });
+}
+
+TDLSQLDataSet::~TDLSQLDataSet()
+{
+    Shutdown();
+}
+
+void TDLSQLDataSet::SetDatabase(TDLSQLiteDatabase* database)
+{
+    if (database == FDatabase)
+        return;
+    Cancel();
+    Close();
+    const TNotifyEvent observer(this, &TDLSQLDataSet::DatabaseDisconnecting);
+    if (FDatabase) {
+        RemoveFreeNotification(FDatabase);
+        FDatabase->DisconnectObservers.Remove(observer);
+    }
+    FDatabase = database;
+    Uninitialize();
+    if (FDatabase) {
+        FreeNotification(FDatabase);
+        FDatabase->DisconnectObservers.Add(observer);
+    }
+}
+
+void TDLSQLDataSet::Notification(QObject* removed)
+{
+    TDLDataSet::Notification(removed);
+    if (removed != FDatabase)
+        return;
+    Guard([this] { SetDatabase(nullptr); });
+    // Whatever a listener has refused, the connection is going.
+    Shutdown();
+    FDatabase = nullptr;
+}
+
+void TDLSQLDataSet::DatabaseDisconnecting(QObject*)
+{
+    Close();
+}
+
+void TDLSQLDataSet::CheckDatabase()
+{
+    if (!FDatabase)
+        throw Exception(Localize("Database not assigned."));
+    FDatabase->Open();
+}
+
+void TDLSQLDataSet::SetSQLStr(const QString& sql)
+{
+    if (sql == FSQLStr)
+        return;
+    Close();
+    SetBuiltSQL(sql, false);
+    Uninitialize();
+}
+
+void TDLSQLDataSet::SetBuiltSQL(const QString& sql, bool carriesFilter)
+{
+    FSQLStr = sql;
+    FServerFilter = carriesFilter;
+    FCurrentSQL.clear();
+}
+
+QString TDLSQLDataSet::GetFilterCondition(const QString& selectSQL)
+{
+    if (!GetFiltered() || Trim(GetFilter()).isEmpty() || GetFilterOptions().testFlag(foCaseInsensitive))
+        return {};
+    const QString condition = Trim(FDatabase->FixFilterExpression(GetFilter(), *this, selectSQL));
+    if (condition.isEmpty())
+        return {};
+    // Both ways, so that it is one whole expression and brings no clause or statement of its own.
+    const auto isValid = [&](const QString& where) {
+        const std::unique_ptr<TSQLHandle> handle = FDatabase->TryPrepareSQL(selectSQL + "\r\n WHERE " + where);
+        return handle && handle->Complete();
+    };
+    return isValid(condition) && isValid('(' + condition + "\n)") ? condition : QString();
+}
+
+void TDLSQLDataSet::SetSmartBuffering(bool value)
+{
+    FSmartBuffering = value;
+    if (GetStore())
+        GetStore()->SetSmartBuffering(value);
+}
+
+void TDLSQLDataSet::ExecuteAll()
+{
+    CheckDatabase();
+    FAborted = false;
+    for (const auto script = FDatabase->CreateSQLHandle(FSQLStr); !script->Complete() && !FAborted;) {
+        FDatabase->Prepare(*script);
+        FDatabase->ExecuteNext(*script);
+    }
+}
+
+void TDLSQLDataSet::RemoveHiddenFields()
+{
+    for (int index = GetFieldCount() - 1; index >= 0; --index) {
+        TField& field = GetFields()[index];
+        const QString& name = field.GetFieldName();
+        if (!field.GetVisible() && name.startsWith(HiddenFieldPrefix) && name.contains(HiddenFieldMark))
+            GetFields().Remove(field);
+    }
+}
+
+std::unique_ptr<TSQLHandle> TDLSQLDataSet::RunUpToLastStatement()
+{
+    std::unique_ptr<TSQLHandle> script = FDatabase->CreateSQLHandle(FSQLStr);
+    for (FDatabase->Prepare(*script); !script->Complete(); FDatabase->Prepare(*script)) {
+        BindStatement(*script);
+        FDatabase->ExecuteNext(*script);
+    }
+    if (!script->Prepared())
+        throw EDatabaseError(Localize("No SQL statement provided"));
+    return script;
+}
+
+void TDLSQLDataSet::InternalOpen()
+{
+    const auto trace = TLogging::BeginProc("TDLSQLDataSet.InternalOpen");
+    RemoveHiddenFields();
+    if (!std::exchange(FKeepOrderClause, false) && !FReloading)
+        FOrderClause.clear();
+    CheckDatabase();
+    FDatabase->ForgetStaleSchema();
+    CheckInitialized();
+
+    FSingleSQLHandle = RunUpToLastStatement();
+    FCurrentSQL = FSingleSQLHandle->CurrentStatement();
+    FRunsOnce = !FSingleSQLHandle->IsQuery() || FSingleSQLHandle->Info().Command == scPragma;
+    FSelectInfo = AnalyseStatement(FCurrentSQL);
+    if (FAllowPreprocess)
+        PreprocessSQL();
+    FColumnNames = FSingleSQLHandle->ColumnNames();
+    BindStatement(*FSingleSQLHandle);
+    UpdateKeyFields();
+
+    TDLDataSet::InternalOpen();
+    PrepareLoader();
+    ChooseRowSource();
+}
+
+TSelectInfo TDLSQLDataSet::AnalyseStatement(const QString& sql)
+{
+    if (!FDatabase->IsSimpleSelect(sql))
+        return {};
+    const TSelectInfo info = FDatabase->GetFieldInfoFromSQL(sql);
+    // "true", "current_time" and a text in double quotes look like columns to the parser.
+    const bool allPlain = std::all_of(info.Fields.begin(), info.Fields.end(),
+                                      [](const TFieldInfoRec& field) { return field.TableIndex == 0; });
+    return info.Tables.size() == 1 && allPlain ? info : TSelectInfo();
+}
+
+/// Adds the row id to a statement that lacks it.
+void TDLSQLDataSet::PreprocessSQL()
+{
+    const auto trace = TLogging::BeginProc("TDLSQLDataSet.PreprocessSQL");
+    TSelectInfo info = FSelectInfo;
+    if (info.Tables.isEmpty() || info.Tables.front().RowIDIndex >= 0 || info.Tables.front().RowIDField.isEmpty())
+        return;
+    TTableInfoRec& table = info.Tables.front();
+    table.RowIDIndex = int(info.Fields.size());
+    TFieldInfoRec& rowID = info.Fields.emplace_back();
+    rowID.TableIndex = 0;
+    rowID.FieldName = table.RowIDField;
+    rowID.FinalName = rowID.FieldAlias = rowID.OriginalFieldName =
+        Format("%s%s_%s%s0", HiddenFieldPrefix, SanitizeAliasPart(table.DatabaseName),
+               SanitizeAliasPart(table.TableName), HiddenFieldMark);
+    rowID.DeclaredType = "INTEGER";
+    rowID.DataType = ftLargeint;
+    rowID.Hidden = true;
+
+    const QString source = table.TableAlias.isEmpty() ? QuoteQualifiedName(table.DatabaseName, table.TableName)
+                                                      : QuoteIdentifier(table.TableAlias);
+    QStringList columns;
+    for (const TFieldInfoRec& field : std::as_const(info.Fields))
+        columns.append(Format("%s.%s %s", source, QuoteName(field.FieldName), QuoteName(field.FinalName)));
+    const QString sql =
+        "select " + columns.join(u", ") + ' ' + TSQLiteParser::GetParser(FCurrentSQL)->SplitSelectStatement().Tail;
+    if (std::unique_ptr<TSQLHandle> handle = FDatabase->TryPrepareSQL(sql)) {
+        FSingleSQLHandle = std::move(handle);
+        FCurrentSQL = sql;
+        FSelectInfo = info;
+    }
+}
+
+void TDLSQLDataSet::UpdateKeyFields()
+{
+    SetKeyFieldNames({});
+    SetOriginKeyFieldNames({});
+    SetCanModify(false);
+    if (FSelectInfo.Tables.isEmpty())
+        return;
+    const TTableInfoRec& table = FSelectInfo.Tables.front();
+    FInternalTableName = QuoteQualifiedName(table.DatabaseName, table.TableName);
+    FTableShape = FDatabase->GetTableShape(FInternalTableName);
+    const QString ddl = FDatabase->GetObjectDDL({}, FInternalTableName);
+    FIsView = StartsText("CREATE VIEW", ddl);
+    FMayReplaceRows = ddl.contains(u"replace", Qt::CaseInsensitive);
+
+    if (table.RowIDIndex >= 0) {
+        SetKeyFieldNames(QuoteName(FSelectInfo.Fields[table.RowIDIndex].FinalName));
+        SetOriginKeyFieldNames(QuoteName(table.RowIDField));
+    } else if (FIsView) {
+        UseViewColumnsAsKey();
+    } else {
+        SetKeyFieldNames(table.KeyFieldNames);
+        SetOriginKeyFieldNames(table.OriginKeyFieldNames);
+    }
+    // The row id gets its field in any case; of the other columns the caller's fields may leave some out.
+    for (const QString& name : SplitIdentifierList(GetKeyFieldNames(), u';')) {
+        if (table.RowIDIndex < 0 && !GetDefaultFields() && !FindField(name)) {
+            SetKeyFieldNames({});
+            SetOriginKeyFieldNames({});
+        }
+    }
+    SetCanModify(!GetKeyFieldNames().isEmpty() && FDatabase->CanModifyTable(FInternalTableName));
+}
+
+/// With only some of a view's columns, an edit would also hit the rows that differ in the others.
+void TDLSQLDataSet::UseViewColumnsAsKey()
+{
+    QStringList fields;
+    QStringList columns;
+    for (const TTableShape::TColumn& column : std::as_const(FTableShape.Columns)) {
+        const auto selected =
+            std::find_if(FSelectInfo.Fields.cbegin(), FSelectInfo.Fields.cend(),
+                         [&](const TFieldInfoRec& field) { return SameText(field.FieldName, column.Name); });
+        if (selected == FSelectInfo.Fields.cend())
+            return;
+        fields.append(selected->FinalName);
+        columns.append(column.Name);
+    }
+    SetKeyFieldNames(JoinQuotedNames(fields, u';'));
+    SetOriginKeyFieldNames(JoinQuotedNames(columns, u';'));
+}
+
+std::unique_ptr<TFieldDefs> TDLSQLDataSet::CreateFieldDefs() const
+{
+    return std::make_unique<TSQLiteFieldDefs>();
+}
+
+void TDLSQLDataSet::InternalInitFieldDefs()
+{
+    const auto trace = TLogging::BeginProc("TDLSQLDataSet.InternalInitFieldDefs");
+    if (FSingleSQLHandle)
+        return InitializeFieldDefs(*FSingleSQLHandle);
+    CheckDatabase();
+    FDatabase->ForgetStaleSchema();
+    Initialize();
+    // The fields may change before the dataset opens, and with them the text.
+    const auto buildAnew = qScopeGuard([this] { Uninitialize(); });
+    for (const auto script = FDatabase->CreateSQLHandle(FSQLStr); !script->Complete();) {
+        FDatabase->Prepare(*script);
+        if (script->ColumnCount() > 0)
+            InitializeFieldDefs(*script);
+    }
+}
+
+void TDLSQLDataSet::InitializeFieldDefs(const TSQLHandle& handle)
+{
+    const auto trace = TLogging::BeginProc("TDLSQLDataSet.InitializeFieldDefs");
+    GetFieldDefs().Clear();
+    for (const TFieldRecord& column : FDatabase->GetFieldRecs(this, handle)) {
+        const bool isHidden = FSelectInfo.Fields.value(GetFieldDefs().GetCount()).Hidden;
+        const TFieldType type = isHidden ? ftLargeint : DefinitionType(column);
+        auto& def =
+            static_cast<TSQLiteFieldDef&>(GetFieldDefs().Add(column.FieldName, type, DefinitionSize(type, column.Size),
+                                                             isHidden ? faHiddenCol | faRequired : TFieldAttributes()));
+        def.Precision = column.Precision;
+        def.OriginalFieldName = column.OriginalFieldName;
+        def.FullSQLType = column.FullSQLType;
+        def.SQLType = column.SQLType;
+    }
+}
+
+void TDLSQLDataSet::ProvideRowIDField(const QString& name, bool visible)
+{
+    if (!FindField(name)) {
+        TField& field = AddField(name, ftLargeint);
+        field.SetReadOnly(true);
+        if (GetDefaultFields())
+            field.SetIndex(std::min(FSelectInfo.Tables.front().RowIDIndex, GetFieldCount() - 1));
+    }
+    FieldByName(name).SetVisible(visible);
+}
+
+void TDLSQLDataSet::AfterCreateFields()
+{
+    if (const int rowID = FSelectInfo.Tables.value(0).RowIDIndex; rowID >= 0) {
+        if (const QString& name = FSelectInfo.Fields[rowID].FinalName; !FindField(name))
+            ProvideRowIDField(name, false);
+    }
+    // At every opening: fields that the caller made have none, or that of an earlier statement.
+    for (TField* field : GetFields())
+        field->SetOrigin({});
+    for (const TFieldInfoRec& info : std::as_const(FSelectInfo.Fields)) {
+        TField* field = FindField(info.FinalName);
+        if (!field)
+            continue;
+        // An empty name is a name too, unlike a null one.
+        field->SetOrigin(info.FieldName.isNull() ? QString("") : info.FieldName);
+        if (const TTableShape::TColumn* column = FTableShape.FindColumn(info.FieldName); column && column->Generated)
+            field->SetReadOnly(true);
+    }
+}
+
+void TDLSQLDataSet::PrepareLoader()
+{
+    FLoader = {};
+    for (int column = 0; column < GetFieldDefs().GetCount(); ++column) {
+        TField* field = FindField(GetFieldDefs()[column].Name);
+        if (!field || field->GetFieldKind() != fkData)
+            continue;
+        // A key that is not all there finds no row.
+        const bool whole = FRunsOnce || GetKeyFields().contains(field);
+        FLoader.Add(column, *field, whole ? TBlobLoading::Whole : TBlobLoading::Deferred);
+    }
+}
+
+std::unique_ptr<TDLDataSetData> TDLSQLDataSet::CreateDataSetData()
+{
+    // By the key, not by ReadOnly, which may change while the dataset is open.
+    std::unique_ptr<TDLBufferedData> store;
+    if (GetKeyFieldNames().isEmpty())
+        store = std::make_unique<TDLBufferedReadOnlyData>(*this);
+    else
+        store = std::make_unique<TDLBufferedEditableData>(*this);
+    store->SetSmartBuffering(FSmartBuffering);
+    store->OnLoadRecords = {this, &TDLSQLDataSet::LoadRecords};
+    return store;
+}
+
+std::unique_ptr<TDLSQLiteRecData> TDLSQLDataSet::CreateRow()
+{
+    return std::unique_ptr<TDLSQLiteRecData>(static_cast<TDLSQLiteRecData*>(CreateRecData().release()));
+}
+
+void TDLSQLDataSet::DoBeforeClose()
+{
+    if (FReading)
+        throw ELoadRefused(Localize("The dataset cannot be closed while its rows are being read."));
+    TDLDataSet::DoBeforeClose();
+}
+
+void TDLSQLDataSet::InternalClose()
+{
+    FKeptRows.reset();
+    TDLDataSet::InternalClose();
+    FRetryTimer.stop();
+    FSingleSQLHandle.reset();
+    FValueReader.reset();
+    if (!FReloading)
+        FKeyedRows.reset();
+    if (!FKeepOrderClause && !FReloading)
+        FOrderClause.clear();
+    FLoader = {};
+    FSelectInfo = {};
+    FTableShape = {};
+    FInternalTableName.clear();
+    FEofReached = FCounted = FHasMisplacedRows = FIsView = false;
+    Uninitialize();
+}
+
+/// While the handle lives, nobody can lock us out of the file or change what we see of it.
+std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockForReading()
+{
+    const QString schema = SchemaOrMain(SplitQualifiedName(FInternalTableName).Schema);
+    std::unique_ptr<TSQLHandle> lock =
+        FDatabase->TryPrepareSQL("select max(rowid) from " + QuoteName(schema, "sqlite_master"));
+    if (lock)
+        lock->Step();
+    return lock;
+}
+
+void TDLSQLDataSet::Reload()
+{
+    // Before closing: a locked file must leave the rows on show.
+    std::unique_ptr<TSQLHandle> lock;
+    WhileReading([&] {
+        FDatabase->CheckReady();
+        // An open statement would keep the connection looking at the file as it was.
+        FDatabase->ResetHandles();
+        if (!FRunsOnce)
+            lock = LockForReading();
+        if (!FKeyedRows)
+            return;
+        FKeyedRows->Revalidate(GetWindow());
+        FKeyedRows->ForgetGuessesBefore(FRecordCounting ? std::numeric_limits<qint64>::max() : ExactlyNumberedRows);
+    });
+    const QScopedValueRollback reloading(FReloading, true);
+    const auto dropMarksOfFailure = qScopeGuard([this] {
+        if (!GetActive())
+            FKeyedRows.reset();
+    });
+    TDLDataSet::Reload();
+}
+
+QString TDLSQLDataSet::GetDeclaredType(const TField& field)
+{
+    const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;
+    return def ? static_cast<const TSQLiteFieldDef*>(def)->FullSQLType : QString();
+}
+
+TFieldType TDLSQLDataSet::DataTypeToSupportedDataType(TFieldType dataType) const
+{
+    if (!FDatabase || FDatabase->SupportsDataType(dataType))
+        return TDLDataSet::DataTypeToSupportedDataType(dataType);
+    return dataType == ftWideString || dataType == ftWideMemo ? ftString : ftUnknown;
+}
+
+QVariant TDLSQLDataSet::GetActualValue(const TField& field)
+{
+    if (!GetActiveRow())
+        return {};
+    RequireFullData(field);
+    return GetActiveRow()->GetActualValue(field);
+}
+
+QVariant TDLSQLDataSet::GetActualOldValue(const TField& field)
+{
+    TDLRecData* old = GetOldRecData();
+    if (!old)
+        return {};
+    const TTempState state(*this, dsOldValue, *old);
+    return GetActualValue(field);
+}
+
+QString TDLSQLDataSet::GetActualDisplayValue(const TField& field) const
+{
+    return GetActiveRow() ? GetActiveRow()->GetActualDisplayValue(field) : QString();
+}
+
+QString TDLSQLDataSet::GetGUIDFieldAsString(const TField& field, TTextQuoting quoting) const
+{
+    const TDLSQLiteRecData* row = field.GetDataType() == ftGuid ? GetActiveRow() : nullptr;
+    switch (row ? row->GetStorageClass(field) : TStorageClass::Null) {
+    case TStorageClass::Blob: return BytesToBlobLiteral(row->GetRawData(field));
+    case TStorageClass::Text:
+        return quoting == TTextQuoting::SqlLiteral ? QuotedStr(row->GetAsString(field)) : row->GetAsString(field);
+    default: return TDLDataSet::GetGUIDFieldAsString(field, quoting);
+    }
+}
+
+bool TDLSQLDataSet::DoCustomLike(const QVariant& source, const QVariant& pattern)
+{
+    return FDatabase->ReadValue("select ?1 like ?2", {VarToStr(source), VarToStr(pattern)}).toBool();
+}

@@ -1,0 +1,211 @@
+#pragma once
+
+#include "lumbra/core/dataset/BufferedData.h"
+#include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/sqlite/DataSetData.h"
+#include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/KeyedRows.h"
+#include "lumbra/sqlite/RowLoader.h"
+
+struct TRowKey;
+
+/// The rows of one SQLite statement, a window of them at a time. A plain SELECT of one table also carries the
+/// row id as a hidden field, and can be edited: each post is one statement, in no transaction of its own.
+/// Of a script all statements are run and the last one is shown. Main thread.
+/// Rows that cannot be read because the connection is busy or the file locked raise ELoadRefused, and the
+/// controls are told when they can; any other failure to read closes the dataset.
+class TDLSQLDataSet : public TDLDataSet {
+    Q_OBJECT
+    Q_PROPERTY(TDLSQLiteDatabase* Database READ GetDatabase WRITE SetDatabase)
+    Q_PROPERTY(QString OrderClause READ GetOrderClause WRITE SetOrderClause)
+    Q_PROPERTY(bool KeepOrderClause READ GetKeepOrderClause WRITE SetKeepOrderClause)
+    Q_PROPERTY(bool SmartBuffering READ GetSmartBuffering WRITE SetSmartBuffering)
+    Q_PROPERTY(bool RefreshAfterInsert READ GetRefreshAfterInsert WRITE SetRefreshAfterInsert)
+    Q_PROPERTY(bool AllowPreprocess READ GetAllowPreprocess WRITE SetAllowPreprocess)
+    Q_PROPERTY(bool RecordCounting READ GetRecordCounting WRITE SetRecordCounting)
+    Q_PROPERTY(bool InsertNulls READ GetInsertNulls WRITE SetInsertNulls)
+    Q_PROPERTY(bool CacheBlobs READ GetCacheBlobs WRITE SetCacheBlobs)
+public:
+    explicit TDLSQLDataSet(QObject* owner = nullptr);
+    ~TDLSQLDataSet() override;
+
+    TDLSQLiteDatabase* GetDatabase() const { return FDatabase; }
+    /// Not owned. Another one cancels the edit in progress and closes the dataset.
+    void SetDatabase(TDLSQLiteDatabase* database);
+    /// Raises without a connection, and opens one that is closed.
+    void CheckDatabase();
+    const QString& GetSQLStr() const { return FSQLStr; }
+    /// Another text closes the dataset.
+    void SetSQLStr(const QString& sql);
+    /// The statement that was opened, with its hidden column.
+    const QString& GetCurrentSQL() const { return FCurrentSQL; }
+
+    const QString& GetOrderClause() const { return FOrderClause; }
+    /// A whole ORDER BY clause, or empty. One that SQLite does not accept is ignored.
+    void SetOrderClause(const QString& clause);
+    /// Closing and opening forget the clause, unless this is set; each opening clears it. Refresh keeps it.
+    bool GetKeepOrderClause() const { return FKeepOrderClause; }
+    void SetKeepOrderClause(bool value) { FKeepOrderClause = value; }
+    bool GetSmartBuffering() const { return FSmartBuffering; }
+    void SetSmartBuffering(bool value);
+    bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
+    /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
+    /// were put.
+    void SetRefreshAfterInsert(bool value);
+    /// Whether the statement may be given its hidden row id.
+    bool GetAllowPreprocess() const { return FAllowPreprocess; }
+    void SetAllowPreprocess(bool value) { FAllowPreprocess = value; }
+    /// Counts all rows at opening, instead of learning the count at the last row.
+    bool GetRecordCounting() const { return FRecordCounting; }
+    void SetRecordCounting(bool value) { FRecordCounting = value; }
+    bool GetInsertNulls() const { return FInsertNulls; }
+    void SetInsertNulls(bool value) { FInsertNulls = value; }
+
+    /// The last read was interrupted: the rows seem to end where it stopped.
+    bool GetAborted() const { return FAborted; }
+    void Abort() { FAborted = true; }
+    /// How many rows are known to exist.
+    qint64 GetLastRecNo() const { return GetStore() ? GetStore()->GetLastRecNo() : 0; }
+    bool ValidRecordCount() const override { return FEofReached; }
+    qint64 GetUnfilteredCount() const override;
+    bool GetServerFilter() const override { return FServerFilter; }
+    bool Sortable() const override;
+    TRecordPage ReadPage(qint64 first, int count) override;
+    std::optional<qint64> SearchStore(const TRecordKey& key) override;
+    /// How much of the connection's TotalChanges is due to posts and deletes whose whole effect is on show.
+    qint64 GetPostedChanges() const { return FPostedChanges; }
+
+    /// Of a plain SELECT; otherwise empty. The field records are in the order of the result's columns.
+    const TTableInfoRecs& GetTableInfoRecs() const { return FSelectInfo.Tables; }
+    const TFieldInfoRecs& GetFieldInfoRecs() const { return FSelectInfo.Fields; }
+    /// Empty for a column that is an expression.
+    QString GetDeclaredType(const TField& field);
+
+    /// The whole value as it is stored, whatever the field's type.
+    QVariant GetActualValue(const TField& field);
+    QVariant GetActualOldValue(const TField& field);
+    QString GetActualDisplayValue(const TField& field) const;
+    QString GetGUIDFieldAsString(const TField& field, TTextQuoting quoting) const override;
+    TFieldType DataTypeToSupportedDataType(TFieldType dataType) const override;
+    bool RequestFullData(const TField& field) override;
+    bool CanReloadField(const TField& field) const override;
+
+protected:
+    /// Runs all statements of SQLStr without opening, and without parameters.
+    void ExecuteAll();
+    /// Gives its parameters to the statement, or to one that is built around it.
+    virtual void BindStatement(TSQLHandle& /*handle*/) {}
+    /// What is known of the statement's columns; empty unless they are plain columns of one table.
+    virtual TSelectInfo AnalyseStatement(const QString& sql);
+    /// For rows that are a table in its own order.
+    virtual std::optional<TKeyedQuery> GetKeyedQuery() const { return std::nullopt; }
+    /// Takes the text that Initialize has built, and whether it carries the filter.
+    void SetBuiltSQL(const QString& sql, bool carriesFilter);
+    /// The filter as a condition on the rows of `selectSQL`; empty when there is none that SQLite can run.
+    QString GetFilterCondition(const QString& selectSQL);
+    /// Leaves the field that holds the row id visible or not, and creates it if it is missing.
+    void ProvideRowIDField(const QString& name, bool visible);
+
+    void Notification(QObject* removed) override;
+    void InternalOpen() override;
+    void InternalClose() override;
+    void DoBeforeClose() override;
+    void Reload() override;
+    void InternalInitFieldDefs() override;
+    void AfterCreateFields() override;
+    std::unique_ptr<TFieldDefs> CreateFieldDefs() const override;
+    std::unique_ptr<TDLDataSetData> CreateDataSetData() override;
+    TDLRecDataClass GetRecDataClass() const override { return RecDataClassOf<TDLSQLiteRecData>; }
+    void CalcRecordCount() override;
+    bool DoCustomLike(const QVariant& source, const QVariant& pattern) override;
+    std::optional<qint64> WriteRecord(qint64 position) override;
+    void EraseRecord(qint64 position) override;
+    bool LocatesInsertedRecord() const override { return FRefreshAfterInsert; }
+
+private:
+    using TRecords = std::vector<std::unique_ptr<TDLSQLiteRecData>>;
+
+    // Opening: SQLDataSet.cpp
+    TDLBufferedData* GetStore() const { return static_cast<TDLBufferedData*>(GetDataSetData()); }
+    TDLSQLiteRecData* GetActiveRow() const { return static_cast<TDLSQLiteRecData*>(GetActiveRecord()); }
+    std::unique_ptr<TDLSQLiteRecData> CreateRow();
+    void DatabaseDisconnecting(QObject* sender);
+    void RemoveHiddenFields();
+    std::unique_ptr<TSQLHandle> RunUpToLastStatement();
+    void PreprocessSQL();
+    void InitializeFieldDefs(const TSQLHandle& handle);
+    void UpdateKeyFields();
+    void UseViewColumnsAsKey();
+    void PrepareLoader();
+    std::unique_ptr<TSQLHandle> LockForReading();
+
+    // Reading: SQLDataSetReading.cpp
+    bool IsValidOrder(const QString& clause) const;
+    void ChooseRowSource();
+    QString GetOrderedSQL() const;
+    std::unique_ptr<TSQLHandle> OpenStatement(const QString& sql);
+    TRowRange GetWindow() const;
+    void LoadRecords(TDLBufferedData* store, qint64 offset, qint64 limit);
+    TReadResult ReadRange(TRowRange range);
+    TReadResult ReadInSequence(TRowRange range);
+    TReadResult ReadKeptRows(TRowRange range);
+    std::unique_ptr<TDLSQLiteRecData> LoadRow(const TSQLHandle& row, qint64 position);
+    void SetRecordCount(qint64 count);
+    void UpdateRecordCount();
+    void WhileReading(const std::function<void()>& read);
+    void RetryRefusedLoad();
+    std::optional<QVariantList> ToStoredKey(const TRecordKey& key) const;
+    std::optional<qint64> SearchByKey(const TRecordKey& key, const QVariantList& storedKey);
+    std::optional<qint64> SearchByScan(const TRecordKey& key);
+    bool LoadFieldByPosition(const TField& field);
+
+    // Writing: SQLDataSetWriting.cpp
+    std::optional<qint64> InsertRecord(qint64 position);
+    std::optional<qint64> UpdateStoredRecord(qint64 position);
+    std::optional<qint64> PlaceRecord(qint64 position, const QVariantList& formerKey);
+    void NoteOwnChange(const TRowChange& change);
+    void SetRowID(const QVariant& rowID);
+    QList<const TField*> GetColumnFields() const;
+    bool ReadBack(const QList<const TField*>& fields, const TRowKey& key, TBlobLoading blobs);
+
+    TDLSQLiteDatabase* FDatabase = nullptr;
+    QString FSQLStr;
+    QString FOrderClause;
+    bool FKeepOrderClause = false;
+    bool FSmartBuffering = true;
+    bool FRefreshAfterInsert = true;
+    bool FAllowPreprocess = true;
+    bool FRecordCounting = false;
+    bool FInsertNulls = false;
+
+    // What opening has found out
+    QString FCurrentSQL;
+    bool FServerFilter = false;
+    TSelectInfo FSelectInfo;
+    QStringList FColumnNames;
+    TRowLoader FLoader;
+    /// The table or view that posts go to; empty for none.
+    QString FInternalTableName;
+    TTableShape FTableShape;
+    bool FIsView = false;
+    /// A write may delete other rows without SQLite counting them: ON CONFLICT REPLACE.
+    bool FMayReplaceRows = false;
+
+    // The rows come from one of these three.
+    std::unique_ptr<TKeyedRows> FKeyedRows;
+    std::unique_ptr<TSQLHandle> FSingleSQLHandle;
+    /// All rows of a statement that must not run twice, once it has run.
+    std::optional<TRecords> FKeptRows;
+
+    /// Fetches deferred values where no key finds their row.
+    std::unique_ptr<TSQLHandle> FValueReader;
+    QTimer FRetryTimer;
+    qint64 FPostedChanges = 0;
+    bool FRunsOnce = false;
+    bool FEofReached = false;
+    bool FCounted = false;
+    bool FAborted = false;
+    bool FReading = false;
+    bool FReloading = false;
+    bool FHasMisplacedRows = false;
+};

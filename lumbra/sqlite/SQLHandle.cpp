@@ -1,0 +1,177 @@
+#include "lumbra/sqlite/SQLHandle.h"
+
+#include "lumbra/sqlite/Database.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Variants.h"
+
+TSQLHandle::TSQLHandle(TDLSQLiteDatabase& database, QStringList statements)
+    : FDatabase(&database), FItems(std::move(statements))
+{
+    FItems.removeIf([](const QString& piece) { return !HoldsStatement(piece); });
+    database.FSQLHandles.append(this);
+}
+
+TSQLHandle::~TSQLHandle()
+{
+    Finalize();
+    if (FDatabase)
+        FDatabase->FSQLHandles.removeOne(this);
+}
+
+TDLSQLiteDatabase& TSQLHandle::Database() const
+{
+    // Closing the connection finalizes its statements.
+    if (!Prepared())
+        throw ESQLiteException(Localize("Database not connected."));
+    return *FDatabase;
+}
+
+bool TSQLHandle::Step()
+{
+    return Database().Step(*this);
+}
+
+void TSQLHandle::Reset() noexcept
+{
+    // The result only repeats that of the last step.
+    if (Prepared())
+        FDriver->sqlite3_reset(FStatement);
+    FLastSteppedRecNo = 0;
+}
+
+void TSQLHandle::Finalize() noexcept
+{
+    if (Prepared())
+        FDatabase->FinalizeWhenIdle(std::exchange(FStatement, nullptr));
+    FLastSteppedRecNo = 0;
+}
+
+int TSQLHandle::ParameterCount() const
+{
+    return Prepared() ? FDriver->sqlite3_bind_parameter_count(FStatement) : 0;
+}
+
+QStringList TSQLHandle::ParameterNames() const
+{
+    QStringList names;
+    for (int index = 1; index <= ParameterCount(); ++index)
+        names.append(QString::fromUtf8(FDriver->sqlite3_bind_parameter_name(FStatement, index)));
+    return names;
+}
+
+int TSQLHandle::ParameterIndex(const QString& name, int position) const
+{
+    constexpr int OutOfRange = -1;
+    if (name.isEmpty() || name == u"?")
+        return position;
+    if (name.front() == u'?')
+        return VarToInt(name.sliced(1));
+    if (!QStringView(u"$:@").contains(name.front()))
+        return OutOfRange;
+    return FDriver->sqlite3_bind_parameter_index(FStatement, name.toUtf8().constData());
+}
+
+void TSQLHandle::Bind(int index, const QVariant& value)
+{
+    TDLSQLiteDatabase& database = Database();
+    database.CheckError(BindValue(index, value), CurrentStatement());
+}
+
+int TSQLHandle::BindValue(int index, const QVariant& value)
+{
+    // constData is never null, which SQLite would take for NULL.
+    switch (VarType(value)) {
+    case TVarType::Null: return FDriver->sqlite3_bind_null(FStatement, index);
+    case TVarType::Integer: return FDriver->sqlite3_bind_int64(FStatement, index, VarToInt64(value));
+    case TVarType::Float: return FDriver->sqlite3_bind_double(FStatement, index, VarToDouble(value));
+    case TVarType::String: {
+        // Not as UTF-16: there SQLite takes a leading U+FEFF for a byte order mark and drops it.
+        const QByteArray text = value.toString().toUtf8();
+        const int size = int(std::min<qsizetype>(text.size(), INT_MAX));
+        return FDriver->sqlite3_bind_text(FStatement, index, text.constData(), size, SQLITE_TRANSIENT);
+    }
+    case TVarType::Bytes: {
+        const QByteArray bytes = value.toByteArray();
+        const int size = int(std::min<qsizetype>(bytes.size(), INT_MAX));
+        return FDriver->sqlite3_bind_blob(FStatement, index, bytes.constData(), size, SQLITE_TRANSIENT);
+    }
+    default: FailAssertion(QString("SQLite cannot store a value of type ") + value.typeName());
+    }
+}
+
+void TSQLHandle::BindValues(const QVariantList& values)
+{
+    for (int index = 0; index < values.size(); ++index)
+        Bind(index + 1, values[index]);
+}
+
+void TSQLHandle::ClearBindings() noexcept
+{
+    for (int index = ParameterCount(); index > 0; --index)
+        FDriver->sqlite3_bind_null(FStatement, index);
+}
+
+int TSQLHandle::ColumnCount() const
+{
+    return Prepared() ? FDriver->sqlite3_column_count(FStatement) : 0;
+}
+
+QStringList TSQLHandle::ColumnNames() const
+{
+    QStringList names;
+    for (int column = 0, count = ColumnCount(); column < count; ++column)
+        names.append(QString::fromUtf8(FDriver->sqlite3_column_name(FStatement, column)));
+    return names;
+}
+
+QString TSQLHandle::DeclaredType(int column) const
+{
+    return QString::fromUtf8(FDriver->sqlite3_column_decltype(FStatement, column));
+}
+
+TStorageClass TSQLHandle::StorageClass(int column) const
+{
+    return TStorageClass(FDriver->sqlite3_column_type(FStatement, column));
+}
+
+QVariant TSQLHandle::ColumnValue(int column) const
+{
+    switch (StorageClass(column)) {
+    case TStorageClass::Integer: return ColumnInteger(column);
+    case TStorageClass::Float: return ColumnFloat(column);
+    case TStorageClass::Text: return ColumnText(column);
+    case TStorageClass::Blob: return ColumnBlob(column).toByteArray();
+    case TStorageClass::Null: break;
+    }
+    return {};
+}
+
+QVariantList TSQLHandle::RowValues() const
+{
+    QVariantList values;
+    for (int column = 0, count = ColumnCount(); column < count; ++column)
+        values.append(ColumnValue(column));
+    return values;
+}
+
+QString TSQLHandle::ColumnText(int column) const
+{
+    const QByteArrayView text = ColumnUtf16(column);
+    QString result(text.size() / qsizetype(sizeof(QChar)), Qt::Uninitialized);
+    std::copy(text.begin(), text.end(), reinterpret_cast<char*>(result.data()));
+    return result;
+}
+
+QByteArrayView TSQLHandle::ColumnBlob(int column) const
+{
+    const auto* data = static_cast<const char*>(FDriver->sqlite3_column_blob(FStatement, column));
+    return {data, data ? FDriver->sqlite3_column_bytes(FStatement, column) : 0};
+}
+
+QByteArrayView TSQLHandle::ColumnUtf16(int column) const
+{
+    // The size first: asking for it could convert the text again in a big-endian database.
+    const int size = FDriver->sqlite3_column_bytes16(FStatement, column);
+    const auto* data = static_cast<const char*>(FDriver->sqlite3_column_text16(FStatement, column));
+    return {data, data ? size : 0};
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "lumbra/sqlite/Driver.h"
+#include "lumbra/sqlite/StatementInfo.h"
+
+#include <QStringList>
+#include <QVariant>
+
+class TDLSQLiteDatabase;
+
+/// A script of statements and, once the connection has prepared it, the current one.
+/// Whoever asked for the handle owns it; it may outlive its connection, which then leaves it unprepared.
+/// Main thread. Values are Null, qint64, double, QString or QByteArray.
+class TSQLHandle {
+public:
+    Q_DISABLE_COPY_MOVE(TSQLHandle)
+
+    TSQLHandle(TDLSQLiteDatabase& database, QStringList statements);
+    ~TSQLHandle();
+
+    /// No statement is left to prepare.
+    bool Complete() const { return FNext >= FItems.size(); }
+    const QString& CurrentStatement() const { return FInfo.SQL; }
+    const TStatementInfo& Info() const { return FInfo; }
+    bool Prepared() const { return FStatement != nullptr; }
+    /// It gives rows and changes nothing, so running it again does no harm.
+    bool IsQuery() const { return FIsQuery; }
+
+    /// Goes to the next row; false at the end. After the end, a failure or a reset the statement starts anew.
+    bool Step();
+    /// It stands on a row, and so holds a lock on its file.
+    bool IsActive() const { return FLastSteppedRecNo > 0; }
+    /// The rows stepped since the statement last started.
+    qint64 GetLastSteppedRecNo() const { return FLastSteppedRecNo; }
+    void Reset() noexcept;
+    void Finalize() noexcept;
+    /// For a reader that goes on while its rows are being copied into the same database: inside a
+    /// transaction, INSERT, UPDATE and DELETE no longer reset it.
+    void KeepAcrossRowChanges() { FKeptAcrossRowChanges = true; }
+
+    int ParameterCount() const;
+    /// With their prefixes; empty for a bare "?".
+    QStringList ParameterNames() const;
+    /// Parameters count from 1. One without name or number goes by `position`; 0 for a name that is not used.
+    int ParameterIndex(const QString& name, int position) const;
+    void Bind(int index, const QVariant& value);
+    void BindValues(const QVariantList& values);
+    void ClearBindings() noexcept;
+
+    /// 0 while nothing is prepared. Columns count from 0.
+    int ColumnCount() const;
+    QStringList ColumnNames() const;
+    QString DeclaredType(int column) const;
+
+    // These read the row that Step has reached.
+    TStorageClass StorageClass(int column) const;
+    QVariant ColumnValue(int column) const;
+    QVariantList RowValues() const;
+    QString ColumnText(int column) const;
+    qint64 ColumnInteger(int column) const { return FDriver->sqlite3_column_int64(FStatement, column); }
+    double ColumnFloat(int column) const { return FDriver->sqlite3_column_double(FStatement, column); }
+    /// Valid until the next step.
+    QByteArrayView ColumnBlob(int column) const;
+    QByteArrayView ColumnUtf16(int column) const;
+
+private:
+    friend class TDLSQLiteDatabase;
+
+    TDLSQLiteDatabase& Database() const;
+    int BindValue(int index, const QVariant& value);
+
+    TDLSQLiteDatabase* FDatabase;
+    /// Set while a statement is prepared.
+    const TSQLite3Driver* FDriver = nullptr;
+    sqlite3_stmt* FStatement = nullptr;
+    QStringList FItems;
+    qsizetype FNext = 0;
+    TStatementInfo FInfo;
+    qint64 FLastSteppedRecNo = 0;
+    bool FIsQuery = false;
+    bool FKeptAcrossRowChanges = false;
+};

@@ -1,0 +1,98 @@
+#include "lumbra/sqlite/StatementInfo.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/core/SQLLiterals.h"
+#include "lumbra/sql/KeyMasking.h"
+#include "lumbra/sql/Parser.h"
+#include "platform/rtl/StringList.h"
+#include "platform/rtl/Text.h"
+
+namespace {
+
+/// From the tokens, because SQLite takes more forms of a pragma than the grammar does.
+void ReadPragma(const QList<TTokenInfo>& tokens, TStatementInfo& info)
+{
+    const auto word = [&](qsizetype index) { return tokens.value(index).CurrentString; };
+    qsizetype name = 1;
+    if (word(name + 1) == u".") {
+        info.PragmaSchema = UnquoteIdentifier(word(name));
+        name += 2;
+    }
+    info.PragmaName = LowerCase(UnquoteIdentifier(word(name)));
+    if (word(name + 1) == u"=" || word(name + 1) == u"(")
+        info.PragmaValue = UnquoteIdentifier(word(name + 2));
+}
+
+/// A quoted name does not count: names from a database are always quoted, and could be chosen to match.
+bool CallsLoadExtension(const TSQLiteParser& parser)
+{
+    if (!parser.GetSQL().contains(u"load_extension", Qt::CaseInsensitive))
+        return false;
+    const QList<TTokenInfo>& tokens = parser.GetTokens();
+    const auto isCall = [](const TTokenInfo& name, const TTokenInfo& next) {
+        return SameText(name.CurrentString, "load_extension") && next.CurrentString == u"(";
+    };
+    return std::adjacent_find(tokens.begin(), tokens.end(), isCall) != tokens.end();
+}
+
+QStringView After(QStringView text, QStringView end, qsizetype from)
+{
+    const qsizetype position = text.indexOf(end, from);
+    return position < 0 ? QStringView() : text.sliced(position + end.size());
+}
+
+} // namespace
+
+TStatementInfo::TStatementInfo(QString sql) : SQL(std::move(sql)), MaskedSQL(MaskKeys(SQL))
+{
+    const ISQLiteParser parser = TSQLiteParser::GetParser(SQL);
+    Command = parser->GetMainSQLCommand();
+    LoadsExtension = CallsLoadExtension(*parser);
+    switch (Command) {
+    case scSavepoint:
+    case scRelease:
+    case scRollback: SavepointName = UnquoteIdentifier(parser->GetSavepointName()); break;
+    case scAttach: AttachKey = parser->GetEncryptionKey(); break;
+    case scPragma: ReadPragma(parser->GetTokens(), *this); break;
+    default: break;
+    }
+}
+
+std::optional<QByteArray> TStatementInfo::PragmaKey() const
+{
+    if (SetsPragma(u"key") || SetsPragma(u"rekey"))
+        return PragmaValue->toUtf8();
+    if (SetsPragma(u"hexkey") || SetsPragma(u"hexrekey"))
+        return HexToBytes(*PragmaValue);
+    return std::nullopt;
+}
+
+bool HoldsStatement(QStringView sql)
+{
+    while (!sql.isEmpty()) {
+        if (sql.front() <= u' ' || sql.front() == u';')
+            sql = sql.sliced(1);
+        else if (sql.startsWith(u"--"))
+            sql = After(sql, u"\n", 2);
+        else if (sql.startsWith(u"/*"))
+            sql = After(sql, u"*/", 2);
+        else
+            return true;
+    }
+    return false;
+}
+
+QString StripTerminators(const QString& sql)
+{
+    QString text = Trim(sql);
+    while (text.endsWith(u';'))
+        text = TrimRight(text.chopped(1));
+    return text;
+}
+
+QString AbbreviateSQL(const QString& sql)
+{
+    constexpr qsizetype ShownLines = 5;
+    const QStringList lines = SplitLines(Trim(sql));
+    return Trim(lines.mid(0, ShownLines).join(CrLf)) + (lines.size() > ShownLines ? "..." : "");
+}

@@ -1,0 +1,197 @@
+#include "lumbra/core/Identifiers.h"
+#include "platform/rtl/Text.h"
+#include "tests/lumbra/sqlite/Fixtures.h"
+
+TEST(Editing, IsOfferedOnlyWhereARowCanBeFoundAgain)
+{
+    TTestDatabase db(
+        "create table t(a, b); create table w(k primary key, v) without rowid; create view v as select * from t;"
+        "create virtual table f using fts5(x)");
+    const std::pair<const char*, bool> cases[] = {
+        {"select a from t", true},
+        {"select x.a as c from main.t x where b > 1 order by 1 limit 5; -- done", true},
+        {"select * from w", true},
+        {"select * from v", true},
+        {"select v from w", false},
+        {"select a from v", false},
+        {"select a + 1 from t", false},
+        {"select a, current_time from t", false},
+        {R"(select a, "no column" from t)", false},
+        {"select * from t, w", false},
+        {"select distinct a from t", false},
+        {"select * from sqlite_master", false},
+        {"select * from f_content", false},
+        {"select * from pragma_table_info('t')", false},
+    };
+    for (const auto& [sql, editable] : cases)
+        EXPECT_EQ(TOpenQuery(db, sql).GetCanModify(), editable) << sql;
+}
+
+TEST(Editing, TheRowIdTravelsHidden)
+{
+    TTestDatabase db(R"(create table "a [b]"(id); insert into "a [b]" values (1))");
+    TOpenQuery query(db, R"(select id, id, id from "a [b]")");
+    QStringList fields;
+    for (const TField* field : query.GetFields())
+        fields.append(field->GetFieldName() + (field->GetVisible() ? "" : " hidden"));
+    EXPECT_THAT(fields, ElementsAre("id", "id_1", "id_2", "lumbra._ab_rowid_0 hidden"));
+}
+
+TEST(Editing, SetsOnlyWhatWasModifiedInItsSourceColumn)
+{
+    for (const char* quotes : {"[]", R"("")"}) {
+        SetIdentifierQuoteChars(quotes);
+        TTestDatabase db("create table t(a text, b text); insert into t values ('a1', 'b1'), ('a2', 'b2')");
+        TTestQuery query(db, "select a as b, b as a from t");
+        query.AddField("b", ftWideString);
+        query.AddField("a", ftWideString);
+        for (const char* value : {"first opening", "second opening"}) {
+            query.Open();
+            db->Execute("update t set b = 'theirs'");
+            EditRow(query, {{"b", value}});
+            query.Close();
+        }
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("second opening|theirs", "a2|theirs"));
+    }
+    SetIdentifierQuoteChars("[]");
+}
+
+TEST(Editing, AChangedKeyIsFoundByItsOldValueAndKnownByItsNewOne)
+{
+    for (const char* table : {"t(k integer primary key, v)", "t(k integer, v, primary key(k)) without rowid",
+                              "t(v unique, k integer, x default 0, primary key(k, x)) without rowid"}) {
+        for (const bool asTable : {true, false}) {
+            TTestDatabase db(Format("create table %s; insert into t(k) values (1), (2)", table));
+            std::unique_ptr<TDLSQLDataSet> rows;
+            if (asTable)
+                rows = std::make_unique<TOpenTable>(db, "t");
+            else
+                rows = std::make_unique<TOpenQuery>(db, "select * from t order by k");
+            EditRow(*rows, {{"k", 5}});
+            db->Execute("insert into t(k) values (1)");
+            EditRow(*rows, {{"v", "moved"}});
+            EXPECT_THAT(db.Shell("select k, v from t order by k"), ElementsAre("1|", "2|", "5|moved")) << table;
+            rows->Delete();
+            EXPECT_THAT(db.Shell("select k from t order by k"), ElementsAre("1", "2")) << table;
+        }
+    }
+}
+
+TEST(Editing, ARefusedWriteLeavesTheEditAndNoTrace)
+{
+    TTestDatabase db("create table t(a unique); insert into t values ('one'), ('two')");
+    TOpenTable table(db, "t");
+    EXPECT_EQ(RaisedCode([&] { EditRow(table, {{"a", "two"}}); }), SQLITE_CONSTRAINT);
+    EXPECT_EQ(table.GetState(), dsEdit);
+    table.Cancel();
+    EXPECT_EQ(RaisedCode([&] { AppendRow(table, {{"a", "two"}}); }), SQLITE_CONSTRAINT);
+    table.Cancel();
+    EXPECT_RAISES(AppendRow(table, {}), Exception, "Could not insert empty record");
+    table.Cancel();
+    EXPECT_THAT(Column(table, "a"), ElementsAre("one", "two"));
+}
+
+TEST(Editing, AVanishedRowIsReportedButOnlyIfAStatementRan)
+{
+    TTestDatabase db("create table t(a); insert into t values (1)");
+    TOpenTable table(db, "t");
+    db->Execute("delete from t; delete from t");
+    EditRow(table, {});
+    EXPECT_RAISES(EditRow(table, {{"a", 2}}), EDatabaseError, "Record not found");
+    table.Cancel();
+}
+
+TEST(Editing, AViewIsWrittenThroughItsTriggersAndNullKeysMatch)
+{
+    TTestDatabase db(R"(create table t(a text, b text); insert into t values (null, 'x'), ('a', 'x');
+        create view v as select a, b from t;
+        create trigger u instead of update on v begin update t set b = new.b where a is old.a; end;
+        create trigger i instead of insert on v begin insert into t values (new.a, new.b); end;)");
+    TOpenQuery view(db, "select a as b, b as a from v");
+    EditRow(view, {{"a", "changed"}});
+    AppendRow(view, {{"b", "new"}});
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("|changed", "a|x", "new|"));
+    EXPECT_EQ(view.GetRecordCount(), 3);
+}
+
+TEST(Editing, ShowsWhatSQLiteHasMadeOfTheRow)
+{
+    TTestDatabase db(
+        R"(create table t(id integer primary key, n int not null default 7, twice int as (2 * n), note text) strict;
+        create trigger g after update of n on t begin update t set note = 'touched' where id = new.id; end;)");
+    TOpenTable table(db, "t");
+    EXPECT_TRUE(table.FieldByName("twice").GetReadOnly());
+    AppendRow(table, {{"note", "new"}});
+    EXPECT_THAT(table.GetFieldValues("id;n;twice"), ElementsAre(1, 7, 14));
+    EditRow(table, {{"n", 4}});
+    EXPECT_THAT(table.GetFieldValues("twice;note"), ElementsAre(8, "touched"));
+    EXPECT_EQ(table.GetPostedChanges(), 1);
+}
+
+TEST(Editing, APasteKeepsTypedKeysAndEndsInOrder)
+{
+    TTestDatabase db(
+        "create table t(id integer primary key, a default 'default', g as (id)); insert into t(id) values (5)");
+    TOpenTable table(db, "t");
+    table.SetInsertNulls(true);
+    table.SetRefreshAfterInsert(false);
+    AppendRow(table, {{"id", 50}});
+    AppendRow(table, {{"id", 2}});
+    AppendRow(table, {{"a", "no key"}});
+    EditRow(table, {{"a", "edited"}});
+    table.SetRefreshAfterInsert(true);
+
+    EXPECT_THAT(db.Shell("select id, a from t"), ElementsAre("2|", "5|default", "50|", "51|edited"));
+    EXPECT_THAT(Column(table, "g"), ElementsAre("2", "5", "50", "51"));
+}
+
+TEST(Editing, AnIgnoredInsertLeavesNoRowThatWouldStandForAnother)
+{
+    TTestDatabase db("create table t(a unique on conflict ignore); insert into t values ('x')");
+    TOpenTable table(db, "t");
+    AppendRow(table, {{"a", "x"}});
+    EXPECT_EQ(table.GetRecordCount(), 1);
+}
+
+TEST(Editing, AFailingListenerDoesNotMakeAWrittenRowLookUnwritten)
+{
+    TTestDatabase db("create table t(a)");
+    TOpenTable table(db, "t");
+    const THandledFailures failures;
+    db->OnChange = [](QObject*) { throw Exception("listener"); };
+    AppendRow(table, {{"a", 1}});
+    EXPECT_EQ(table.GetState(), dsBrowse);
+    EXPECT_THAT(failures.Messages(), ElementsAre("listener"));
+}
+
+TEST(Editing, NoNameCanChangeAStatement)
+{
+    for (const QString name : {"[keep]", "x]; drop table keep; --", R"(a"b;c)", "order", "*", "a.b"}) {
+        const QString quoted = QuotedStr(name, u'"');
+        TTestDatabase db(Format("create table keep(a); insert into keep values (1);"
+                                "create table %s(%s text primary key, v) without rowid",
+                                quoted, quoted));
+        TOpenTable table(db, quoted);
+        AppendRow(table, {{name, "key"}});
+        EditRow(table, {{name, "other"}});
+        EXPECT_THAT(db.Shell("select * from " + quoted), ElementsAre("other|")) << name;
+        table.EmptyTable();
+        EXPECT_TRUE(table.IsEmpty());
+        EXPECT_THAT(db.Shell("select * from keep"), ElementsAre("1")) << name;
+    }
+}
+
+TEST(Editing, IsPostedBeforeTheConnectionClosesAndEndsWithIt)
+{
+    auto db = std::make_unique<TTestDatabase>("create table t(a); insert into t values ('old')");
+    TOpenTable table(*db, "t");
+    table.Edit();
+    table.FieldByName("a").SetAsString("new");
+    (*db)->Close();
+    EXPECT_FALSE(table.GetActive());
+    EXPECT_THAT(db->Shell("select a from t"), ElementsAre("new"));
+
+    table.Open();
+    db.reset();
+    EXPECT_RAISES(table.Open(), Exception, "Database not assigned.");
+}

@@ -1,0 +1,170 @@
+// One file, and others who use it: our own workers and other programs.
+
+#include "tests/lumbra/sqlite/Fixtures.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+/// The answer arrives later.
+std::shared_ptr<std::optional<QVariant>> Ask(TTestDatabase& db, const QString& sql)
+{
+    auto answer = std::make_shared<std::optional<QVariant>>();
+    db->RunAsyncTask(std::make_unique<TQueryTask>(
+        sql, [answer](QObject* task) { *answer = static_cast<TQueryTask*>(task)->GetResult(); }));
+    return answer;
+}
+
+QVariant Await(const std::shared_ptr<std::optional<QVariant>>& answer)
+{
+    EXPECT_TRUE(WaitUntil([&] { return answer->has_value(); }));
+    return answer->value_or("no answer");
+}
+
+bool CanBeLocked(const QString& fileName)
+{
+    QProcess writer;
+    writer.start("sqlite3", {fileName, "begin exclusive"});
+    return writer.waitForFinished() && writer.exitCode() == 0;
+}
+
+} // namespace
+
+TEST(Workers, AnswerWithANumberATextOrNull)
+{
+    TTestDatabase db("create table t(a); insert into t values ('10'), ('9')");
+    db->SetAutoInstallGenericCollations(true);
+    const std::pair<const char*, QVariant> cases[] = {{"select count(*) from t", qint64(2)},
+                                                      {"select 1.5", 1.5},
+                                                      {"select min(a collate numericstring) from t", "9"},
+                                                      {"select x'01'", {}},
+                                                      {"select * from nowhere", {}},
+                                                      {"delete from t returning 1", {}}};
+    for (const auto& [sql, value] : cases)
+        EXPECT_EQ(Await(Ask(db, sql)), value) << sql;
+}
+
+TEST(Workers, FollowAChangeOfKey)
+{
+    TTestDatabase db("pragma key = 'first'; create table t(a); insert into t values (1)", CipherDriver());
+    EXPECT_EQ(Await(Ask(db, "select a from t")), QVariant(1));
+    db->SetEncryptionKeys("main", "second");
+    EXPECT_EQ(Await(Ask(db, "select a from t")), QVariant(1));
+}
+
+TEST(Workers, MakeWayForAWriteAndStartAgain)
+{
+    TTestDatabase db("create table t(last); insert into t values (1e18)");
+    const auto answer = Ask(db, "with recursive n(i) as (select 1 union all select i + 1 from n, t where i < last) "
+                                "select count(*) from n");
+    ASSERT_TRUE(WaitUntil([&] { return !CanBeLocked(db.Path()); }));
+
+    db->Execute("update t set last = 5");
+
+    EXPECT_EQ(Await(answer), QVariant(5));
+}
+
+TEST(Workers, KeepNobodyInWalModeOrFromClosing)
+{
+    TTestDatabase db("pragma journal_mode = wal; create table t(a)");
+    EXPECT_EQ(Await(Ask(db, "select count(*) from t")), QVariant(0));
+    const auto endless = Ask(db, EndlessQuery);
+
+    EXPECT_EQ(db->GetStringValue("pragma journal_mode = delete"), "delete");
+    db->Close();
+
+    ProcessEvents();
+    EXPECT_FALSE(endless->has_value());
+}
+
+TEST(Workers, WaitForAnotherProgramsLock)
+{
+    TTestDatabase db("create table t(a)");
+    TOtherProgram other(db.Path(), "begin exclusive; insert into t values (1)");
+    const auto answer = Ask(db, "select count(*) from t");
+    other.Start(".shell sleep 0.3\ncommit;");
+    EXPECT_EQ(Await(answer), QVariant(1));
+}
+
+TEST(OtherPrograms, TheirWritesAreNoticedInEveryJournalModeAndSchema)
+{
+    TTestDatabase db("create table t(a)");
+    RunShell(db.Path("aux.db"), "pragma journal_mode = wal; create table t(a)");
+    db->Attach(db.Path("aux.db"), "aux");
+    for (const char* file : {"test.db", "aux.db"}) {
+        const QString before = db->GetDataVersion();
+        const TOtherProgram other(db.Path(file), "insert into t values (1)");
+        EXPECT_TRUE(WaitUntil([&] { return db->GetDataVersion() != before; })) << file;
+    }
+}
+
+TEST(OtherPrograms, ALockedFileIsCheckedLaterInsteadOfWaitedFor)
+{
+    TTestDatabase db("create table t(a)");
+    TDLSQLiteDatabase unwatched;
+    unwatched.SetSQLite3Driver(SystemDriver());
+    unwatched.SetFileName(db.Path());
+    unwatched.Open();
+    const QString before = unwatched.GetDataVersion();
+    TOtherProgram other(db.Path(), "begin exclusive; insert into t values (1)");
+
+    QElapsedTimer clock;
+    clock.start();
+    unwatched.CheckChanges();
+    EXPECT_LT(clock.elapsed(), 2500);
+
+    other.Run("commit");
+    EXPECT_TRUE(WaitUntil([&] { return unwatched.GetDataVersion() != before; }));
+}
+
+TEST(OtherPrograms, OpeningAndWritingWaitForThemAndNothingIsLost)
+{
+    TTestDatabase db("create table t(who, n)");
+    db->Close();
+    {
+        TOtherProgram other(db.Path(), "pragma synchronous = off; begin exclusive");
+        other.Start(".shell sleep 0.2\ncommit;" + QString("insert into t values ('other', 1);").repeated(100));
+        db->Open();
+        db->Execute("pragma synchronous = off");
+        TOpenTable table(db, "t");
+        for (int row = 0; row < 100; ++row)
+            AppendRow(table, {{"who", "we"}, {"n", row}});
+    }
+    EXPECT_THAT(db.Shell("select who, count(*) from t group by 1; pragma integrity_check"),
+                ElementsAre("other|100", "we|100", "ok"));
+}
+
+TEST(OtherPrograms, AnIdleDatasetLetsThemWriteAndThenGoesOnWhereItWas)
+{
+    TTestDatabase db(NumberedTable(1500));
+    TOpenQuery query(db, "select * from t");
+    EXPECT_FALSE(CanBeLocked(db.Path()));
+    ASSERT_TRUE(WaitUntil([&] { return !db->HoldsReadLock(); }));
+    EXPECT_TRUE(CanBeLocked(db.Path()));
+    EXPECT_EQ(Column(query, "id"), db.Rows("select id from t"));
+}
+
+TEST(OtherPrograms, ALockedFileRefusesRowsButLeavesThoseOnShow)
+{
+    TTestDatabase db(NumberedTable(1500) + "pragma busy_timeout = 20");
+    TOpenTable table(db, "t");
+    table.SetRecNo(7);
+    TDataSource source;
+    source.SetDataSet(&table);
+    db->ResetHandles();
+    TOtherProgram other(db.Path(), "begin exclusive");
+
+    EXPECT_THROW(table.ReadPage(1000, 10), ELoadRefused);
+    EXPECT_THROW(table.SetRecNo(1000), ELoadRefused);
+    EXPECT_THROW(table.Last(), ELoadRefused);
+    EXPECT_THROW(table.Refresh(), ELoadRefused);
+    ASSERT_TRUE(table.GetActive());
+    EXPECT_EQ(Text(table, "id"), "7");
+
+    bool told = false;
+    source.OnDataChange = [&](QObject*, TField*) { told = true; };
+    other.Run("commit");
+    EXPECT_TRUE(WaitUntil([&] { return told; }));
+    EXPECT_EQ(table.ReadPage(1000, 10).size(), 10U);
+    source.OnDataChange = nullptr;
+}

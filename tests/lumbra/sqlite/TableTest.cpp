@@ -1,0 +1,258 @@
+#include "tests/lumbra/sqlite/Fixtures.h"
+
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr int LargeCount = 100'000;
+
+QStringList Page(TDLDataSet& rows, qint64 first, int count, const QString& field)
+{
+    QStringList texts;
+    for (const auto& record : rows.ReadPage(first, count))
+        texts.append(rows.FieldByName(field).TextIn(*record, TTextForm::Edit));
+    return texts;
+}
+
+QStringList Ids(int first, int last)
+{
+    QStringList ids;
+    for (int id = first; id <= last; ++id)
+        ids.append(QString::number(id));
+    return ids;
+}
+
+struct TKeyedCase {
+    const char* Table;
+    const char* Order;
+    const char* Filter = "";
+};
+
+class KeyedTable : public testing::TestWithParam<TKeyedCase> {};
+
+} // namespace
+
+TEST(Table, OrdersLimitsAndFilters)
+{
+    TTestDatabase db(
+        "create table t(a int, b int); create index byB on t(b); insert into t values (2, 1), (1, 3), (1, 4), (3, 2)");
+    TOpenTable table(db, "t");
+    table.SetIndexFieldNames("a;b");
+    table.SetDescFields("b");
+    EXPECT_THAT(Column(table, "b"), ElementsAre("4", "3", "1", "2"));
+    EXPECT_RAISES(table.GetIndexField(2), EDatabaseError, "Index field missing");
+    table.SetIndexName("byB");
+    table.SetOffset(1);
+    EXPECT_THAT(Column(table, "b"), ElementsAre("2", "3", "4"));
+    table.SetFilter("[a] = 1 or [a] = 2");
+    table.SetFiltered(true);
+    table.SetLimit(1);
+    EXPECT_TRUE(table.GetServerFilter());
+    EXPECT_THAT(Column(table, "b"), ElementsAre("3"));
+
+    EXPECT_THROW(table.SetFilter("1; drop table t"), Exception);
+    EXPECT_TRUE(db->TableExists("t"));
+}
+
+TEST(Table, ShowsItsRowIdOnRequest)
+{
+    TTestDatabase db("create table t(rowid text); insert into t values ('a column')");
+    TOpenTable table(db, "t");
+    EXPECT_FALSE(table.FieldByName("_rowid_").GetVisible());
+    table.SetShowRowID(true);
+    EXPECT_TRUE(table.FieldByName("_rowid_").GetVisible());
+    EditRow(table, {{"rowid", "edited"}});
+    EXPECT_THAT(db.Shell("select _rowid_, rowid from t"), ElementsAre("1|edited"));
+}
+
+TEST(Table, AFullTextTableWithoutContentStillOpens)
+{
+    TTestDatabase db("create virtual table f using fts4(body, content='')");
+    db->Execute("insert into f(docid, body) values (1, 'x')");
+    EXPECT_NO_THROW(TOpenTable(db, "f"));
+}
+
+TEST(Table, AsADetailShowsAndFillsInItsMastersRow)
+{
+    TTestDatabase db("create table m(k int); insert into m values (1), (null);"
+                     "create table d(parent int, v int); insert into d values (1, 1), (1, 2), (null, 3), (2, 2)");
+    TOpenTable master(db, "m");
+    TDataSource source;
+    source.SetDataSet(&master);
+    TOpenTable detail(db, "d");
+    detail.SetIndexFieldNames("parent");
+    detail.SetMasterFields("k");
+    detail.SetMasterSource(&source);
+    detail.SetFilter("[v] = 2 or [v] > 2");
+    detail.SetFiltered(true);
+    AppendRow(detail, {{"v", 9}});
+    EXPECT_THAT(Column(detail, "v"), ElementsAre("2", "9"));
+    master.Next();
+    EXPECT_THAT(Column(detail, "v"), ElementsAre("3"));
+    EXPECT_THAT(db.Shell("select parent from d where v = 9"), ElementsAre("1"));
+
+    TDataSource back;
+    back.SetDataSet(&detail);
+    EXPECT_RAISES(master.SetMasterSource(&back), Exception, "Circular reference");
+}
+
+TEST(Table, IsCreatedWholeOrNotAtAll)
+{
+    TTestDatabase db("create table taken(a)");
+    TDLTable table;
+    table.SetDatabase(db.Get());
+    table.SetTableName("[new one]");
+    table.AddField("code", ftWideString, 10).SetRequired(true);
+    table.AddField("day", ftDate);
+    table.SetIsWithoutRowID(true);
+    const TIndexDef key{.Name = "pk", .Fields = "code", .Options = ixPrimary, .CaseInsFields = "code"};
+    table.GetIndexDefs().Add(key);
+    table.GetIndexDefs().Add({.Name = "taken", .Fields = "day"});
+    EXPECT_THROW(table.CreateTable(), ESQLiteException);
+    EXPECT_FALSE(table.GetExists() || db->GetInTransaction());
+
+    table.GetIndexDefs().Clear();
+    table.GetIndexDefs().Add(key);
+    table.GetIndexDefs().Add({.Name = "i", .Fields = "day", .Options = ixUnique, .DescFields = "day"});
+    table.CreateTable();
+    EXPECT_THAT(db.Shell("select sql from sqlite_master where tbl_name = 'new one'"),
+                ElementsAre("CREATE TABLE [new one] ([code] CHAR(10) NOT NULL, [day] DATE, CONSTRAINT [pk] "
+                            "PRIMARY KEY ([code] COLLATE NOCASE)) WITHOUT ROWID",
+                            "CREATE UNIQUE INDEX [i] ON [new one] ([day] DESC)"));
+    table.DeleteTable();
+    EXPECT_FALSE(table.GetExists());
+}
+
+TEST(Table, NothingAtTheEndOfALargeOneReadsItFromTheStart)
+{
+    const QString byKey = "create table t(id int, name text collate nocase, primary key(name, id)) without rowid;" +
+                          Numbers(LargeCount) + "insert into t select i, 'same' from n;";
+    for (const QString& script : {NumberedTable(LargeCount), byKey}) {
+        TTestDatabase db(script);
+        TOpenTable table(db, "t");
+        const TBookmark first = table.GetBookmark();
+        TWorkMeter work(db);
+        const auto expectAt = [&](int id, const char* step) {
+            EXPECT_EQ(Text(table, "id"), QString::number(id)) << step;
+            // One pass over the keys alone would be 4000.
+            EXPECT_LT(work.Take(), 600) << step;
+        };
+        table.Last();
+        expectAt(LargeCount, "last");
+        const TBookmark last = table.GetBookmark();
+        table.MoveBy(-1000);
+        expectAt(LargeCount - 1000, "back");
+        table.Delete();
+        table.MoveBy(-600);
+        expectAt(LargeCount - 1600, "after a delete");
+        AppendRow(table, {{"id", LargeCount + 1}, {"name", "same"}});
+        expectAt(LargeCount + 1, "append");
+        table.GotoBookmark(first);
+        table.GotoBookmark(last);
+        expectAt(LargeCount, "bookmark");
+
+        db->Execute("delete from t where id = 5");
+        work.Take();
+        table.Refresh();
+        expectAt(LargeCount, "refresh");
+        db->Execute("delete from t where id = ?", {LargeCount});
+        work.Take();
+        table.Refresh();
+        expectAt(LargeCount + 1, "refresh of a row that is gone");
+    }
+}
+
+TEST(Table, AfterChangesByOthersTheWindowsNeighboursStillFitOn)
+{
+    TTestDatabase db(NumberedTable(LargeCount));
+    TOpenTable table(db, "t");
+    table.SetRecNo(90'000);
+    db->ResetHandles();
+    db.Shell("delete from t where id between 100 and 40000");
+    table.Refresh();
+    EXPECT_EQ(Text(table, "id"), "90000");
+    EXPECT_EQ(Page(table, table.GetRecordIndex() - 1000, 2001, "id"), Ids(89'000, 91'000));
+
+    // A count makes the numbers exact again.
+    table.Last();
+    EXPECT_EQ(Text(table, "id"), QString::number(LargeCount));
+    EXPECT_EQ(table.GetRecNo(), db->GetRecordCount("select * from t"));
+}
+
+TEST(Table, AGuessedCountNeverCutsAWalkShort)
+{
+    TTestDatabase db("create table t(id integer primary key);" + Numbers(70'000) +
+                     "insert into t select i + 3000 from n");
+    TOpenTable table(db, "t");
+    table.Last();
+    db->Execute(Numbers(3000) + "insert into t(id) select i from n");
+    table.Refresh();
+    table.First();
+    while (!table.Eof())
+        table.MoveBy(2000);
+    EXPECT_EQ(Text(table, "id"), "73000");
+}
+
+TEST(Table, AWalkSeesEveryRowOnceWhileRowsBehindItGo)
+{
+    TTestDatabase db(NumberedTable(3000) + "begin");
+    TOpenTable table(db, "t");
+    QStringList seen;
+    for (; !table.Eof(); table.Next()) {
+        seen.append(Text(table, "id"));
+        db->Execute("delete from t where id = ?", {seen.back()});
+    }
+    EXPECT_EQ(seen, Ids(1, 3000));
+}
+
+/// Whatever the user does, each row stands where SQLite's own ORDER BY puts it.
+TEST_P(KeyedTable, NumbersItsRowsLikeSQLiteThroughRandomWork)
+{
+    const TKeyedCase& keyed = GetParam();
+    TTestDatabase db(Format("create table %s; %s insert into t(k, s, v) select 10 * i, char(65 + i %% 5 + i %% 2 * "
+                            "32), i %% 3 from n; begin",
+                            keyed.Table, Numbers(3000)));
+    TOpenTable table(db, "t");
+    table.SetFilter(keyed.Filter);
+    table.SetFiltered(true);
+    const QString expected =
+        Format("select k from t where %s order by %s", *keyed.Filter ? keyed.Filter : "1", keyed.Order);
+    QRandomGenerator random(1);
+    int newKeys = 0;
+    const auto newKey = [&] { return 1000 * random.bounded(31) + 1 + 2 * newKeys++; };
+
+    for (int step = 0; step < 80; ++step) {
+        switch (random.bounded(8)) {
+        case 0: table.Last(); break;
+        case 1: table.Delete(); break;
+        case 2: EditRow(table, {{"k", newKey()}}); break;
+        case 3: EditRow(table, {{"v", random.bounded(3)}}); break;
+        case 4:
+            table.Insert();
+            Post(table, {{"k", newKey()}, {"s", "c"}, {"v", random.bounded(3)}});
+            break;
+        case 5: table.Locate("k", 10 * random.bounded(3000)); break;
+        case 6:
+            db->Execute("delete from t where k / 100 = ?", {random.bounded(300)});
+            table.Refresh();
+            break;
+        default: table.MoveBy(random.bounded(-1500, 1500));
+        }
+        const auto rowsAt = [&](qint64 first, int count) {
+            return db.Rows(Format("%s limit %d, %d", expected, first, count));
+        };
+        ASSERT_EQ(QStringList{Text(table, "k")}, rowsAt(table.GetRecordIndex(), 1)) << "step " << step;
+        const int first = random.bounded(3200);
+        ASSERT_EQ(Page(table, first, 20, "k"), rowsAt(first, 20)) << "step " << step;
+    }
+    EXPECT_EQ(Column(table, "k"), db.Rows(expected));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , KeyedTable,
+    testing::Values(TKeyedCase{"t(k integer primary key, s text, v int)", "k"},
+                    TKeyedCase{"t(k int, s text, v int); create index i on t(v, s)", "rowid", "[v] <> 1"},
+                    TKeyedCase{"t(k int, s text, v int, primary key(s collate nocase, k)) without rowid",
+                               "s collate nocase, k", "[v] > 0"},
+                    TKeyedCase{"t(k int, s text, v int, primary key(s desc, k desc)) without rowid",
+                               "s desc, k desc"}));

@@ -1,0 +1,11 @@
+#include <sqlite3ext.h>
+
+SQLITE_EXTENSION_INIT1
+
+/// Adds the function answer(), which gives 42.
+extern "C" int sample_init(sqlite3* db, char**, const sqlite3_api_routines* routines)
+{
+    SQLITE_EXTENSION_INIT2(routines)
+    const auto answer = [](sqlite3_context* context, int, sqlite3_value**) { sqlite3_result_int(context, 42); };
+    return sqlite3_create_function(db, "answer", 0, SQLITE_UTF8, nullptr, answer, nullptr, nullptr);
+}
