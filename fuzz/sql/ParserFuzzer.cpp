@@ -5,6 +5,7 @@
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/Parser.h"
 #include "platform/rtl/Exceptions.h"
+#include "platform/rtl/Text.h"
 #include "tests/support/engine/BareEngine.h"
 
 #include <QSet>
@@ -48,9 +49,8 @@ QStringList Literals(const TSQLiteParser& parser)
 {
     QStringList literals;
     for (const TTokenInfo& token : parser.GetTokens()) {
-        // A string may be the name of a function, whose letter case is the user's choice.
         if (token.InputSymbol >= sym::IntegerLiteral && token.InputSymbol <= sym::BlobLiteral)
-            literals += token.CurrentName;
+            literals += token.CurrentString;
     }
     return literals;
 }
@@ -60,7 +60,8 @@ std::optional<QStringList> Program(const QString& sql)
 {
     static TBareEngine engine("CREATE TABLE t(a UNIQUE, b, c); CREATE TABLE u(a, b); CREATE INDEX i ON t(b)");
     try {
-        return engine.Program(sql);
+        // SQLite computes TRUE and True twice, but TRUE and TRUE once.
+        return engine.Program(UpperCase(sql));
     } catch (const EDatabaseError&) {
         return std::nullopt;
     }

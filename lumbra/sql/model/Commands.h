@@ -20,6 +20,7 @@ protected:
     void WriteDrop(TSQLBuilder& sql, const char* kind, const QString& name) const;
 };
 
+/// DROP INDEX.
 class TDropIndexStmt final : public TDropStmt {
 public:
     TDropIndexStmt() : TDropStmt(scDropIndex) {}
@@ -28,6 +29,7 @@ public:
     QString IndexName;
 };
 
+/// DROP TABLE, also of a virtual one.
 class TDropTableStmt final : public TDropStmt {
 public:
     TDropTableStmt() : TDropStmt(scDropTable) {}
@@ -36,6 +38,7 @@ public:
     QString TableName;
 };
 
+/// DROP TRIGGER.
 class TDropTriggerStmt final : public TDropStmt {
 public:
     TDropTriggerStmt() : TDropStmt(scDropTrigger) {}
@@ -44,6 +47,7 @@ public:
     QString TriggerName;
 };
 
+/// DROP VIEW.
 class TDropViewStmt final : public TDropStmt {
 public:
     TDropViewStmt() : TDropStmt(scDropView) {}
@@ -52,6 +56,7 @@ public:
     QString ViewName;
 };
 
+/// EXPLAIN or EXPLAIN QUERY PLAN before any other statement.
 class TExplainStmt final : public TSQLStmt {
 public:
     TExplainStmt() : TSQLStmt(scExplain) {}
@@ -61,6 +66,7 @@ public:
     std::unique_ptr<TSQLStmt> Statement;
 };
 
+/// PRAGMA: a question when it has no value. Its name is written without quotes.
 class TPragmaStmt final : public TSQLStmt {
 public:
     TPragmaStmt() : TSQLStmt(scPragma) {}
@@ -73,6 +79,7 @@ public:
     bool UseParen = false;
 };
 
+/// ATTACH. Its text holds the key: pass it through `MaskKeys` before it is logged.
 class TAttachStmt final : public TSQLStmt {
 public:
     TAttachStmt() : TSQLStmt(scAttach) {}
@@ -88,6 +95,7 @@ public:
     std::optional<QByteArray> EncryptionKey;
 };
 
+/// DETACH.
 class TDetachStmt final : public TSQLStmt {
 public:
     TDetachStmt() : TSQLStmt(scDetach) {}
@@ -97,6 +105,7 @@ public:
     QString DatabaseName;
 };
 
+/// BEGIN of a transaction.
 class TBeginStmt final : public TSQLStmt {
 public:
     TBeginStmt() : TSQLStmt(scBegin) {}
@@ -125,6 +134,7 @@ protected:
     using TSQLStmt::TSQLStmt;
 };
 
+/// ROLLBACK: of the whole transaction when it names no savepoint.
 class TRollbackStmt final : public TNamedSavepointStmt {
 public:
     TRollbackStmt() : TNamedSavepointStmt(scRollback) {}
@@ -135,12 +145,14 @@ public:
     bool FullSavepoint = false;
 };
 
+/// SAVEPOINT.
 class TSavepointStmt final : public TNamedSavepointStmt {
 public:
     TSavepointStmt() : TNamedSavepointStmt(scSavepoint) {}
     void Write(TSQLBuilder& sql) const override;
 };
 
+/// RELEASE of a savepoint.
 class TReleaseStmt final : public TNamedSavepointStmt {
 public:
     TReleaseStmt() : TNamedSavepointStmt(scRelease) {}
@@ -149,6 +161,7 @@ public:
     bool FullForm = false;
 };
 
+/// VACUUM: in place when it names no file.
 class TVacuumStmt final : public TSQLStmt {
 public:
     TVacuumStmt() : TSQLStmt(scVacuum) {}
@@ -159,6 +172,7 @@ public:
     QString FileName;
 };
 
+/// REINDEX: of a table, an index or a collation, or without a name of everything.
 class TReindexStmt final : public TSQLStmt {
 public:
     TReindexStmt() : TSQLStmt(scReindex) {}
@@ -168,6 +182,7 @@ public:
     QString ObjectName;
 };
 
+/// ANALYZE: of everything when it has no name.
 class TAnalyzeStmt final : public TSQLStmt {
 public:
     TAnalyzeStmt() : TSQLStmt(scAnalyze) {}
