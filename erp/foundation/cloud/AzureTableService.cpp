@@ -1,6 +1,7 @@
 #include "erp/foundation/cloud/AzureTableService.h"
 
 #include "erp/foundation/cloud/AzureSignature.h"
+#include "platform/rtl/RapidJson.h"
 #include "platform/rtl/Text.h"
 
 #include <QUrl>

@@ -11,6 +11,10 @@ struct TChaveEstacao {
     int Plataforma = 0;
 
     bool operator==(const TChaveEstacao&) const = default;
+    bool operator<(const TChaveEstacao& other) const
+    {
+        return std::tie(Contrato, Filial, Plataforma) < std::tie(other.Contrato, other.Filial, other.Plataforma);
+    }
 
     /// The condition on the three columns, and its parameters.
     static inline const QString Condition = "CONTRATO = :CONTRATO and FILIAL = :FILIAL and PLATAFORMA = :PLATAFORMA";

@@ -1,0 +1,75 @@
+#include "bench/support/Comparison.h"
+#include "erp/services/vaultkeep/BackupRun.h"
+#include "erp/services/vaultkeep/Division.h"
+#include "platform/rtl/Format.h"
+#include "tests/support/erp/TestHome.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr qint64 DatabaseSize = 1024 * 1024 * 1024;
+
+void Fill(const TTestFirebird& firebird, const QString& path, qint64 size)
+{
+    const auto database = firebird.Connect(path);
+    database->ExecSQL("create table SALE (ID integer, NAME varchar(200), PRICE numeric(15,2), SOLD timestamp, "
+                      "INVOICE char(36))");
+    while (QFileInfo(path).size() < size)
+        database->ExecSQL("execute block as declare N integer = 50000; begin while (N > 0) do begin "
+                          "insert into SALE values (:N, 'Calça jeans feminina, cintura alta, lavagem escura, modelo ' "
+                          "|| mod(:N, 977), rand() * 300, 'now', uuid_to_char(gen_uuid())); N = N - 1; end end");
+}
+
+void Run(const QString& program, const QStringList& arguments, const QString& output = QProcess::nullDevice())
+{
+    QProcess tool;
+    tool.setStandardOutputFile(output);
+    tool.start(program, arguments);
+    tool.waitForFinished(-1);
+    Assert(tool.error() == QProcess::UnknownError && tool.exitCode() == 0,
+           program + ": " + tool.readAllStandardError());
+}
+
+void BackUpWithTheTools(const TFirebirdServer& server, const QString& database)
+{
+    const TTempFolder folder;
+    const QString service = Format("%s/%d:service_mgr", server.Host, server.Port);
+    Run("gbak", {"-b", "-se", service, "-user", server.User, "-password", server.Password, database, "stdout"},
+        folder.Path("backup.fbk"));
+    Run("7z", {"a", "-mx=5", "-mmt=4", folder.Path("backup.7z"), folder.Path("backup.fbk")});
+    Run("7z", {"t", folder.Path("backup.7z")});
+    Run("split", {"--bytes=4M", folder.Path("backup.7z"), folder.Path("part")});
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    const TTestFirebird firebird;
+    const QString database = firebird.Create(TTestDatabase::Lantix);
+    Fill(firebird, database, ScaledSize(DatabaseSize));
+
+    TTestHome home;
+    const TTempFolder backups;
+    home.AddProgram(TEnumSistema::Vaultkeep);
+    const TModelEstacao estacao =
+        home.AddStation(firebird.Server(), database, {{"DIR_BKP", backups.Path()}, {"RESERVA_HD", 0}});
+    const auto frame = home.CreateFrame(TEnumSistema::Vaultkeep);
+    TServiceThread thread(*frame);
+    TRunLogs runLogs;
+    TStepContext context(thread, runLogs);
+
+    const auto backUp = [&] {
+        home.DM().Execucoes.inserirAtualizar({.Estacao = estacao});
+        TBackupRun(context).Tick();
+        TDivision(context).Tick();
+        Assert(home.DM().Arquivos.listagemPor("N", "S").size() == 1, "The backup was not made and divided");
+    };
+    Compare({.Name = "vaultkeep: 1 GB database / gbak, 7z a, 7z t, split",
+             .Ours = backUp,
+             .Reference = [&] { BackUpWithTheTools(firebird.Server(), database); },
+             .Rounds = 1,
+             .Clock = TComparison::TClock::Wall});
+}

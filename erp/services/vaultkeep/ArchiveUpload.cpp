@@ -1,0 +1,142 @@
+#include "erp/services/vaultkeep/ArchiveUpload.h"
+
+#include "erp/foundation/Paths.h"
+#include "erp/foundation/cloud/BackupParts.h"
+#include "platform/rtl/Format.h"
+
+#include <QFileInfo>
+
+TArchiveUpload::TArchiveUpload(TStepContext& context, const TModelArquivo& arquivo)
+    : FContext(context), FArquivo(arquivo), FAzure(context.StorageOf(arquivo.Estacao)), FBase(BaseNameOf(arquivo.Nome)),
+      FManifest(LocateFile(arquivo.Estacao.diretorioFragmento() + ManifestName(FBase)))
+{}
+
+bool TArchiveUpload::Advance()
+{
+    if (!QFile::exists(FManifest))
+        DivideAgain(FManifest + " is gone");
+
+    FContext.Log("Verificar arquivos no Azure!");
+    const TCloudListing blobs = FContext.ListBlobs(FArquivo.Estacao, FBase + '.');
+    CreateContainer();
+    FContext.Note(FArquivo.Estacao, "Envia arquivo");
+
+    bool sentParts = false;
+    // The queue comes 999 rows at a time.
+    for (QList<TModelArquivoParte> queued; !(queued = QueuedParts()).isEmpty();) {
+        const QList<TModelArquivoParte> missing = VerificarArquivosAzure(queued, blobs);
+        if (!missing.isEmpty())
+            SendParts(missing);
+        sentParts |= !missing.isEmpty();
+    }
+    if (sentParts)
+        return false;
+
+    RequireAllParts(blobs);
+    if (!IsManifestListed())
+        SendManifest();
+    return true;
+}
+
+void TArchiveUpload::DeleteManifest() const
+{
+    FContext.Log("Apaga o FMD da fila e do disco.");
+    QFile::remove(FManifest);
+}
+
+QList<TModelArquivoParte> TArchiveUpload::QueuedParts() const
+{
+    QList<TModelArquivoParte> parts = FContext.DM.Partes.listagemPorArquivoFK(FArquivo.Codigo);
+    parts.removeIf(
+        [this](const TModelArquivoParte& part) { return ExtractFileName(part.Nome) == ManifestName(FBase); });
+    return parts;
+}
+
+QList<TModelArquivoParte> TArchiveUpload::VerificarArquivosAzure(const QList<TModelArquivoParte>& parts,
+                                                                 const TCloudListing& blobs) const
+{
+    QList<TModelArquivoParte> missing;
+    for (const TModelArquivoParte& part : parts) {
+        const auto blob = blobs.constFind(ExtractFileName(part.Nome));
+        const std::optional<QString> file = FindFileIgnoringCase(part.Nome);
+        if (blob == blobs.cend() && !file)
+            DivideAgain(part.Nome + " is gone before it was uploaded");
+        // A blob whose file is gone can only be judged with all the others, by their total size.
+        if (blob != blobs.cend() && (!file || blob->IsCopyOf(*file)))
+            Dequeue(part, "Azure");
+        else
+            missing.append(part);
+    }
+    return missing;
+}
+
+void TArchiveUpload::CreateContainer() const
+{
+    FContext.Log("Criando Container do Contrato --> " + FArquivo.Estacao.Contrato);
+    if (FAzure.CriarContainer(FArquivo.Estacao.Contrato))
+        FContext.Log("Sucesso ao criar Container!");
+}
+
+void TArchiveUpload::SendParts(const QList<TModelArquivoParte>& parts) const
+{
+    QStringList paths;
+    for (const TModelArquivoParte& part : parts) {
+        FContext.Log("Preparando Arquivo --> " + part.Nome);
+        paths.append(part.Nome);
+    }
+    const QStringList sent = FAzure.SendFileAzureMonitor(paths, FArquivo.Estacao.divisaoEmThreads());
+    for (const TModelArquivoParte& part : parts)
+        if (sent.contains(part.Nome))
+            Dequeue(part, "Local");
+    if (sent.size() < parts.size())
+        throw ENetError(Format("%d of %d parts of %s were not uploaded: %s", parts.size() - sent.size(), parts.size(),
+                               ExtractFileName(FArquivo.Nome), FAzure.GetLastError()));
+}
+
+void TArchiveUpload::SendManifest() const
+{
+    FContext.Log("Enviando o FMD.");
+    const bool accepted = FAzure.SendFileContainerBlob(FManifest);
+    if (accepted && IsManifestListed())
+        return;
+    FContext.Log("Erro ao enviar o FMD!");
+    throw ENetError(Format("%s was not uploaded: %s", ManifestName(FBase),
+                           accepted ? "the storage does not list it" : FAzure.GetLastError()));
+}
+
+// The row goes first: a file without a row is swept up later, a row without its file would cost a new split.
+void TArchiveUpload::Dequeue(const TModelArquivoParte& part, const QString& method) const
+{
+    RequireStored(FContext.DM.Partes.deletarPorCodigo(part), "the upload of " + part.Nome);
+    if (QFile::remove(LocateFile(part.Nome)))
+        FContext.Log(Format("Apaga o fragmento do arquivo da Fila e do Disco. Método %s.", method));
+}
+
+// An empty queue proves nothing: its rows may never have been stored, or a blob may have been deleted since.
+void TArchiveUpload::RequireAllParts(const TCloudListing& blobs) const
+{
+    QStringList names;
+    if (const std::optional<QString> failure = FContext.FailureOf([&] { names = ReadManifest(FManifest); }))
+        DivideAgain(*failure);
+
+    qint64 total = 0;
+    for (const QString& name : std::as_const(names)) {
+        if (!blobs.contains(name))
+            DivideAgain(name + " is missing in the storage");
+        total += blobs[name].Size;
+    }
+    if (const QFileInfo archive(LocateFile(FArquivo.Nome)); archive.exists() && archive.size() != total)
+        DivideAgain(Format("its parts in the storage hold %d bytes instead of %d", total, archive.size()));
+}
+
+bool TArchiveUpload::IsManifestListed() const
+{
+    const TCloudListing blobs = FContext.ListBlobs(FArquivo.Estacao, ManifestName(FBase));
+    return blobs.contains(ManifestName(FBase)) && blobs[ManifestName(FBase)].IsCopyOf(FManifest);
+}
+
+void TArchiveUpload::DivideAgain(const QString& cause) const
+{
+    RequireStored(FContext.DM.Arquivos.desfazerDivisao(FArquivo), "the state of " + FArquivo.Nome);
+    throw EStreamError(Format("%s will be divided again: %s", ExtractFileName(FArquivo.Nome), cause));
+}

@@ -1,0 +1,101 @@
+#include "erp/services/vaultkeep/BackupRun.h"
+
+#include "erp/foundation/Paths.h"
+#include "erp/foundation/cloud/BackupArchive.h"
+#include "platform/firebird/Services.h"
+#include "platform/rtl/PendingFile.h"
+
+#include <cmath>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Each try reads the whole database of a shop at work.
+constexpr auto PauseAfterFailure = 1h;
+
+} // namespace
+
+void TBackupRun::Tick()
+{
+    if (!FContext.BeginTick("TBackupTimer"))
+        return;
+    for (const TModelHorarioExecucao& run : FContext.DM.Execucoes.listagemExecucao()) {
+        // Either way round, so that a clock that is set back does not prolong the pause.
+        if (FFailedAt.contains(run.Codigo) &&
+            std::chrono::abs(FContext.AgeOf(FFailedAt[run.Codigo])) < PauseAfterFailure)
+            continue;
+        if (const std::optional<QString> failure = FContext.FailureOf([&] { Work(run); }))
+            PutOff(run, *failure);
+    }
+}
+
+void TBackupRun::Work(const TModelHorarioExecucao& run)
+{
+    const TModelEstacao& estacao = run.Estacao;
+    FContext.Log(ArquivoFBK(estacao));
+    if (!VerificarEspacoDisco(estacao))
+        return;
+
+    if (FContext.FailureOf([&] { BackUpAndPack(estacao, TFirebirdProtocol::TcpIp); })) {
+        FContext.Log("Erro na primeira tentativa de backup!");
+        FContext.Log("Inicio da segunda tentativa de backup!");
+        if (const auto failure = FContext.FailureOf([&] { BackUpAndPack(estacao, TFirebirdProtocol::Local); })) {
+            FContext.Log("Erro na segunda tentativa de backup!");
+            PutOff(run, *failure);
+            return;
+        }
+        FContext.Log("Fim da segunda tentativa de backup!");
+    }
+    RequireStored(FContext.DM.Execucoes.deletarPorCodigo(run), "the end of the backup");
+    FFailedAt.remove(run.Codigo);
+}
+
+bool TBackupRun::VerificarEspacoDisco(const TModelEstacao& estacao)
+{
+    if (KeepsReserve(DiskSpace(NativePath(estacao.DiretorioBKP)), estacao.ReservaHD))
+        return true;
+    const QString message = "Espaço em disco insuficiente para efetuar o Backup! ";
+    FContext.Log(message);
+    FContext.NoteError(estacao, message);
+    FContext.EstacaoEnvioLog(estacao);
+    return false;
+}
+
+void TBackupRun::BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const
+{
+    FContext.Log("Inicio -> FDIBBackup.Backup");
+    FContext.Note(estacao, "Inicio gerar backup");
+    // The disk may not hold the old backup and the new one; the old one lives on in its archive.
+    QFile::remove(ArquivoFBK(estacao));
+    TPendingFile backup(ArquivoFBK(estacao), "backup");
+    TFirebirdServices(estacao.getServidor(protocol)).Backup(estacao.ArquivoFDB, backup.File(), [this](qint64) {
+        FContext.AbortIfStopping();
+    });
+    backup.Commit();
+    FContext.Log("Fim -> FDIBBackup.Backup");
+    FContext.Note(estacao, "Fim gerar backup");
+
+    FContext.Note(estacao, "Inicio Zip");
+    FContext.Log("Inicio -> TUtilGeral.Compactar7ZIP");
+    Compactar7Zip(estacao, [this](qint64, qint64) { FContext.AbortIfStopping(); });
+    FContext.Log("Fim -> TUtilGeral.Compactar7ZIP");
+    FContext.Note(estacao, "Fim Zip");
+}
+
+void TBackupRun::PutOff(const TModelHorarioExecucao& run, const QString& failure)
+{
+    const bool reported = FFailedAt.contains(run.Codigo);
+    FFailedAt[run.Codigo] = FContext.Now();
+    // A run can outlive its station, and the central service would not know whose report it is.
+    if (!reported && !run.Estacao.Contrato.isEmpty()) {
+        FContext.NoteError(run.Estacao, failure);
+        FContext.EstacaoEnvioLog(run.Estacao);
+    }
+}
+
+bool KeepsReserve(const TDiskSpace& disk, int reservePercent)
+{
+    // Some network file systems tell no size at all; that is no reason to go without backups.
+    return disk.Total == 0 || std::nearbyint(100.0 * double(disk.Free) / double(disk.Total)) >= reservePercent;
+}

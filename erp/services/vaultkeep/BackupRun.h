@@ -1,0 +1,26 @@
+#pragma once
+
+#include "erp/services/vaultkeep/StepContext.h"
+#include "platform/system/Files.h"
+
+/// Works the queue of due backups: each database is backed up into its station's backup folder and packed into a dated
+/// archive there. A run leaves the queue only when that has succeeded.
+class TBackupRun {
+public:
+    explicit TBackupRun(TStepContext& context) : FContext(context) {}
+
+    void Tick();
+
+private:
+    void Work(const TModelHorarioExecucao& run);
+    bool VerificarEspacoDisco(const TModelEstacao& estacao);
+    void BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const;
+    void PutOff(const TModelHorarioExecucao& run, const QString& failure);
+
+    TStepContext& FContext;
+    /// When each queued run that has failed did so last, by its code.
+    QHash<int, QDateTime> FFailedAt;
+};
+
+/// Whether the free share of a disk, rounded to whole percent with halves to even, is at least the reserve.
+bool KeepsReserve(const TDiskSpace& disk, int reservePercent);

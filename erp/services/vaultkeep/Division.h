@@ -1,0 +1,33 @@
+#pragma once
+
+#include "erp/services/vaultkeep/StepContext.h"
+
+#include <QSet>
+
+/// Looks after the backup folders: registers new archives, deletes old ones that no longer wait for anything, and
+/// checks and splits those that go to our own cloud, leaving their parts for the upload.
+class TDivision {
+public:
+    explicit TDivision(TStepContext& context) : FContext(context) {}
+
+    void Tick();
+
+private:
+    void RegistrarArquivos(const TModelEstacao& estacao) const;
+    void Register(const TModelEstacao& estacao, const QString& path) const;
+    void DeleteIfOld(const TModelEstacao& estacao, const QString& path) const;
+    bool BelongsToAnotherStation(const TModelEstacao& estacao, const QString& path) const;
+
+    void DividirArquivos();
+    /// False for a damaged archive. Every other failure raises: it says nothing about the archive.
+    bool ValidarArquivoZip(const TModelArquivo& arquivo) const;
+    void GiveUp(const TModelArquivo& arquivo) const;
+    void Divide(const TModelArquivo& arquivo) const;
+
+    void DeleteOrphanedFragments() const;
+    QList<TModelArquivo> WaitingArchives() const;
+
+    TStepContext& FContext;
+    /// The archives whose failure the central service has been told of. They are tried again at each tick.
+    QSet<int> FReported;
+};

@@ -1,0 +1,116 @@
+#include "erp/services/vaultkeep/StepContext.h"
+
+#include "erp/foundation/cloud/StorageSettings.h"
+#include "erp/services/vaultkeep/Report.h"
+#include "platform/rtl/Format.h"
+
+#include <QFileInfo>
+
+TStepContext::TStepContext(TServiceThread& thread, TRunLogs& runLogs)
+    : Thread(thread), DM(thread.GetDM()), RunLogs(runLogs),
+      FWebService(GetservicowebSoap(Settings(), Interruptible({.Timeout = ShortWebServiceTimeout}))),
+      FAzure([this](TContainer container) {
+          TCloudConnection account = StorageAccount(Settings(), container);
+          account.Transfer = Interruptible(account.Transfer);
+          return account;
+      })
+{}
+
+TTransferOptions TStepContext::Interruptible(TTransferOptions options) const
+{
+    options.IsCancelled = [&stop = Thread.GetFrame().GetStop()] { return stop.IsSet(); };
+    return options;
+}
+
+TAzure& TStepContext::StorageOf(const TModelEstacao& estacao)
+{
+    FAzure.Container = estacao.identificarContainerAzure();
+    FAzure.LicencaSerie = Format("%s/%d", estacao.Contrato, estacao.Filial);
+    return FAzure;
+}
+
+TCloudListing TStepContext::ListBlobs(const TModelEstacao& estacao, const QString& prefix)
+{
+    // Without a contract the request would list the account's containers.
+    if (estacao.Contrato.isEmpty())
+        throw ENetError("The station has no contract");
+    const QString folder = Format("%d/", estacao.Filial);
+    return StorageOf(estacao).GetFilesPrefixo(estacao.Contrato, folder, folder + prefix);
+}
+
+std::chrono::seconds TStepContext::AgeOfFile(const QString& path) const
+{
+    return AgeOf(QFileInfo(path).lastModified());
+}
+
+void TStepContext::Note(const TModelEstacao& estacao, const QString& line) const
+{
+    RunLogs.Add(estacao.Chave(), {.Lines = {line}});
+}
+
+void TStepContext::LogAndNote(const TModelEstacao& estacao, const QString& line) const
+{
+    Log(line);
+    Note(estacao, line);
+}
+
+void TStepContext::NoteError(const TModelEstacao& estacao, const QString& message) const
+{
+    RunLogs.Add(estacao.Chave(), {.Lines = {message}, .ErroValidacao = true});
+}
+
+void TStepContext::EstacaoEnvioLog(const TModelEstacao& estacao)
+{
+    Log("Inicio EstacaoEnvioLog");
+    const TRunLog runLog = RunLogs.Take(estacao.Chave());
+    try {
+        FWebService->SetTorvaleBackup(BuildReport(*this, estacao, runLog));
+        Log("Fim EstacaoEnvioLog");
+    } catch (const std::exception& failure) {
+        const QString message = "Erro Geral EstacaoEnvioLog --> " + ExceptionMessage(failure);
+        RunLogs.PutBack(estacao.Chave(), runLog);
+        Log(message);
+        NoteError(estacao, message);
+    }
+}
+
+bool TStepContext::BeginTick(const QString& timer) const
+{
+    Log("Verifica Execução");
+    if (!Thread.PodeExecutar())
+        return false;
+    Log(timer + " iniciando execução");
+    return true;
+}
+
+void TStepContext::ForEachActiveStation(const std::function<void(const TModelEstacao&)>& work) const
+{
+    for (const TModelEstacao& estacao : DM.Estacoes.listagemAtivas())
+        FailureOf([&] { work(estacao); });
+}
+
+std::optional<QString> TStepContext::FailureOf(const std::function<void()>& work) const
+{
+    AbortIfStopping();
+    try {
+        work();
+        return std::nullopt;
+    } catch (const std::exception& failure) {
+        AbortIfStopping();
+        const QString message = ExceptionMessage(failure);
+        Log(message);
+        return message;
+    }
+}
+
+void TStepContext::AbortIfStopping() const
+{
+    if (Thread.Stopping())
+        throw EAbort("Parando Execução");
+}
+
+void RequireStored(bool stored, const QString& what)
+{
+    if (!stored)
+        throw EDatabaseError("Cannot store " + what + " in the configuration database");
+}

@@ -1,0 +1,95 @@
+#include "erp/services/vaultkeep/Upload.h"
+
+#include "erp/foundation/Paths.h"
+#include "erp/services/vaultkeep/ArchiveUpload.h"
+#include "platform/rtl/Format.h"
+#include "platform/rtl/PendingFile.h"
+#include "platform/rtl/Streams.h"
+
+#include <QFileInfo>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// These archives are not checked, so only this tells that the program which writes them has finished.
+constexpr auto SettlingTime = 10min;
+
+} // namespace
+
+void TUpload::Tick()
+{
+    if (!FContext.BeginTick("TTransmissaoTimer"))
+        return;
+    FContext.ForEachActiveStation([this](const TModelEstacao& estacao) {
+        Attempt(estacao, [&] { TransmitirArquivos(estacao); });
+
+        const TRunLog runLog = FContext.RunLogs.Peek(estacao.Chave());
+        FContext.Log(Format("mTransmitirAzure --> %s {OR}  mErroValidacao --> %s", TrueOrFalse(runLog.TransmitirAzure),
+                            TrueOrFalse(runLog.ErroValidacao)));
+        if (runLog.IsWorthReporting())
+            FContext.EstacaoEnvioLog(estacao);
+    });
+}
+
+void TUpload::Attempt(const TModelEstacao& estacao, const std::function<void()>& work) const
+{
+    if (const std::optional<QString> failure = FContext.FailureOf(work))
+        FContext.NoteError(estacao, *failure);
+}
+
+void TUpload::TransmitirArquivos(const TModelEstacao& estacao) const
+{
+    const bool ownCloud = estacao.isPlataformaTorvaleHQBird();
+    QList<TModelArquivo> archives = ownCloud
+                                        ? FContext.DM.Arquivos.listagemPor("N", "S", estacao.Contrato, estacao.Filial)
+                                        : FContext.DM.Arquivos.listagemPor("N", estacao.Plataforma);
+    archives.removeIf([&](const TModelArquivo& arquivo) { return arquivo.Estacao.Chave() != estacao.Chave(); });
+    if (archives.isEmpty())
+        return;
+
+    FContext.Note(estacao, "Inicio Execução");
+    FContext.Note(estacao, "Container --> " + FContext.StorageOf(estacao).LicencaSerie);
+    for (const TModelArquivo& arquivo : std::as_const(archives))
+        Attempt(estacao, [&] { ownCloud ? SendToOwnCloud(arquivo) : CopyToOutsidePlatform(arquivo); });
+}
+
+void TUpload::SendToOwnCloud(const TModelArquivo& arquivo) const
+{
+    FContext.LogAndNote(arquivo.Estacao, "Plataforma Torvale...");
+    FContext.RunLogs.Add(arquivo.Estacao.Chave(), {.TamanhoArquivo = QFileInfo(LocateFile(arquivo.Nome)).size()});
+    TArchiveUpload upload(FContext, arquivo);
+    if (!upload.Advance())
+        return;
+
+    FContext.Log("Marca Arquivo Sincronizado...");
+    MarkArrived(arquivo, "Todos arquivos sincronizados para azure");
+    upload.DeleteManifest();
+}
+
+void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo) const
+{
+    const TModelEstacao& estacao = arquivo.Estacao;
+    FContext.LogAndNote(estacao, "Plataforma Terceiros...");
+    QFile source(LocateFile(arquivo.Nome));
+    OpenFile(source, QIODevice::ReadOnly | QIODevice::Unbuffered);
+    if (FContext.AgeOfFile(source.fileName()) < SettlingTime)
+        return;
+
+    const QString target = JoinPath(estacao.DiretorioNVM, ExtractFileName(arquivo.Nome));
+    const auto realFolderOf = [](const QString& path) { return QFileInfo(ExtractFilePath(path)).canonicalFilePath(); };
+    if (estacao.DiretorioNVM.isEmpty() || realFolderOf(target) == realFolderOf(source.fileName()))
+        throw EStreamError(Format("The cloud folder \"%s\" is not set, or is the backup folder", estacao.DiretorioNVM));
+    TPendingFile copy(target, "copying");
+    copy.Append(source);
+    copy.Commit();
+
+    FContext.Log("Copia o arquivo " + arquivo.Nome + " para a Nuvem de Terceiros e marca como Sincronizado...");
+    MarkArrived(arquivo, "Todos arquivos sincronizados para nuvem terceiros");
+}
+
+void TUpload::MarkArrived(const TModelArquivo& arquivo, const QString& note) const
+{
+    RequireStored(FContext.DM.Arquivos.marcarSincronizado(arquivo), "the upload of " + arquivo.Nome);
+    FContext.RunLogs.Add(arquivo.Estacao.Chave(), {.Lines = {note}, .TransmitirAzure = true});
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "erp/services/vaultkeep/StepContext.h"
+
+/// Brings each station's waiting archives to where they belong: as parts into our own cloud, or whole into the folder
+/// that an outside platform synchronises. Then it sends the station's report, if there is something to tell.
+/// A failure is logged and reported, and the next archive follows.
+class TUpload {
+public:
+    explicit TUpload(TStepContext& context) : FContext(context) {}
+
+    void Tick();
+
+private:
+    void Attempt(const TModelEstacao& estacao, const std::function<void()>& work) const;
+    void TransmitirArquivos(const TModelEstacao& estacao) const;
+    void SendToOwnCloud(const TModelArquivo& arquivo) const;
+    void CopyToOutsidePlatform(const TModelArquivo& arquivo) const;
+    void MarkArrived(const TModelArquivo& arquivo, const QString& note) const;
+
+    TStepContext& FContext;
+};

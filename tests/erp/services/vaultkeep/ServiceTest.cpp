@@ -1,0 +1,182 @@
+// The program itself, between a real Firebird server and a real storage. Every backup is proven by restoring it.
+
+#include "erp/foundation/cloud/BackupArchive.h"
+#include "erp/foundation/cloud/BackupParts.h"
+#include "platform/firebird/Services.h"
+#include "platform/rtl/Streams.h"
+#include "tests/erp/services/vaultkeep/Installation.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include <sys/stat.h>
+
+namespace {
+
+constexpr int TickMilliseconds = 100;
+constexpr auto Patience = 3min;
+
+class Service : public TInstallation {
+protected:
+    Service()
+    {
+        const auto database = Firebird.Connect(Database);
+        database->ExecSQL("CREATE TABLE FOTO (ID INTEGER, CHAVES VARCHAR(8000))");
+        for (int id = 0; id < 300; ++id)
+            database->ExecSQL("INSERT INTO FOTO VALUES (:ID, :CHAVES)",
+                              {{"ID", id}, {"CHAVES", QString(RandomBytes(6000, id).toBase64())}});
+        Home.AddStation(Firebird.Server(), Database, {{"DIR_BKP", Backups.Path()}, {"DIVISAO", 1}, {"RESERVA_HD", 0}});
+        for (const char* timer : {"VAULTKEEP_BACKUP", "VAULTKEEP_DIVISAO", "VAULTKEEP_TRANSMISSAO"})
+            Home.SetTimer(timer, TickMilliseconds);
+    }
+
+    ~Service() override { Held = false; }
+
+    void MakeThisMinuteDue()
+    {
+        const QDateTime now = QDateTime::currentDateTime();
+        Home.Write("vaultkeep.lastcheck", now.addSecs(-300).toString("yyyy-MM-ddTHH:mm").toLatin1());
+        AddSchedule(now.toString("HHmm"), {"SEGUNDA", "TERCA", "QUARTA", "QUINTA", "SEXTA", "SABADO", "DOMINGO"});
+    }
+
+    void Await(const std::function<bool()>& condition)
+    {
+        if (!WaitUntil(condition, Patience))
+            throw Exception("Waited in vain. The log ends with:\n" + Log().mid(Log().size() - 30).join('\n'));
+    }
+
+    void RunAndKillWhen(const std::function<bool()>& condition)
+    {
+        const TTestProcess vaultkeep(VAULTKEEP);
+        Await(condition);
+    }
+
+    /// The storage takes the upload whose name ends like that, but its answer stays away until Held is cleared.
+    void HoldTheAnswerTo(const QString& ending)
+    {
+        Storage.Intercept([ending](const TServerRequest& request, const TTestStorage::TForward& forward) {
+            THttpResponse response = forward();
+            if (request.Method == "PUT" && request.Path.endsWith(ending))
+                for (Held = true; Held;)
+                    std::this_thread::sleep_for(10ms);
+            return response;
+        });
+    }
+
+    QStringList Archives() const { return QDir(Backups.Path()).entryList({"*.ZIP"}); }
+    bool NothingIsQueued() { return Home.Column("SELECT CODIGO FROM HORARIO_EXECUCAO").isEmpty(); }
+    bool AllArrived() { return !Archives().isEmpty() && States() == QStringList(Archives().size(), "SS"); }
+
+    void ExpectEveryBackupRestores()
+    {
+        TAzure azure([this](TContainer) { return Storage.Account(); });
+        const TCloudListing manifests = azure.GetFilesPrefixo(Contract, "1/", "1/FMD_");
+        EXPECT_EQ(manifests.size(), Archives().size());
+        for (const TCloudFile& manifest : manifests) {
+            const TTempFolder office;
+            const QString base = BaseOfManifest(manifest.Name);
+            ASSERT_TRUE(azure.DownloadFile(manifest, office.Path()));
+            azure.GetFilesPrefixo(Contract, "1/", "1/" + base);
+            ASSERT_TRUE(azure.DownloadListFile(ReadManifest(office.Path(manifest.Name)), office.Path()));
+            JuntarArquivos(office.Path(base + ".0001"), office.Path("joined.zip"));
+            Descompactar7Zip(office.Path("joined.zip"));
+
+            QFile backup(office.Path("LANTIX.FBK"));
+            OpenFile(backup, QIODevice::ReadOnly);
+            TFirebirdServices(Firebird.Server()).Restore(backup, Firebird.Path(base + ".FDB"));
+            EXPECT_TRUE(Firebird.Dump(Firebird.Path(base + ".FDB")) == Firebird.Dump(Database));
+        }
+    }
+
+    /// Outlives the storage's threads.
+    static inline std::atomic<bool> Held = false;
+    TTestFirebird Firebird;
+    const QString Database = Firebird.Create(TTestDatabase::Lantix);
+    TTestStorage& Storage = UseStorage();
+};
+
+} // namespace
+
+TEST_F(Service, ADueMinuteEndsInABackupThatRestores)
+{
+    MakeThisMinuteDue();
+    TTestProcess vaultkeep(VAULTKEEP);
+    Await([&] { return !Reports().isEmpty(); });
+    EXPECT_EQ(vaultkeep.Terminate(), 0);
+
+    EXPECT_THAT(States(), ElementsAre("SS"));
+    EXPECT_EQ(Storage.Names(Contract).size(), 3);
+    ExpectEveryBackupRestores();
+    const AzureTorvaleBackup report = Reports().first();
+    EXPECT_EQ(report.validacao, 0);
+    EXPECT_EQ(report.tamanhoBanco, QFileInfo(Database).size());
+    EXPECT_THAT(report.log.value(), AllOf(HasText("Inicio gerar backup\r\nFim gerar backup\r\nInicio Zip\r\nFim Zip"),
+                                          HasText("Divisao do arquivo"), HasText("sincronizados para azure")));
+}
+
+TEST_F(Service, ItGoesOnAfterBeingKilledInEachStage)
+{
+    MakeThisMinuteDue();
+    Home.SetTimer("VAULTKEEP_DIVISAO", 0);
+    RunAndKillWhen([&] { return Log().contains("Inicio -> FDIBBackup.Backup"); });
+    RunAndKillWhen([&] { return QFile::exists(Backups.Path(".packing-0.partial")) || !Archives().isEmpty(); });
+    RunAndKillWhen([&] { return NothingIsQueued(); });
+
+    // A pipe in the place of the second part holds the split in its middle.
+    const QString parts = Backups.Path("fragmento/") + BaseNameOf(Archives().first());
+    ASSERT_TRUE(QDir(Backups.Path()).mkdir("fragmento"));
+    ASSERT_EQ(mkfifo(QFile::encodeName(parts + ".0002"), S_IRWXU), 0);
+    Home.SetTimer("VAULTKEEP_DIVISAO", TickMilliseconds);
+    RunAndKillWhen([&] { return QFile::exists(parts + ".0001"); });
+    ASSERT_TRUE(QFile::remove(parts + ".0002"));
+
+    for (const char* ending : {".0001", ".FMD"}) {
+        HoldTheAnswerTo(ending);
+        RunAndKillWhen([&] { return Held.load(); });
+        Held = false;
+        EXPECT_THAT(States(), Contains("NS"));
+    }
+
+    Storage.Intercept({});
+    RunAndKillWhen([&] { return AllArrived() && Fragments().isEmpty(); });
+    ExpectEveryBackupRestores();
+    EXPECT_THAT(FilesBelow(Backups.Path()), Not(Contains(HasText(".partial"))));
+    EXPECT_THAT(ReportedErrors(), IsEmpty());
+}
+
+TEST_F(Service, WithoutInternetBackupsGoOnAndLaterEachArrivesOnce)
+{
+    Storage.Intercept([](const TServerRequest&, const TTestStorage::TForward&) { return THttpResponse{503}; });
+    Central.SetAway(true);
+    MakeThisMinuteDue();
+    TTestProcess vaultkeep(VAULTKEEP);
+    Await([&] { return !Log().filter("Erro Geral EstacaoEnvioLog").isEmpty(); });
+    ASSERT_TRUE(Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.DM().Estacoes.listagem().first()}));
+    Await([&] { return States() == QStringList{"NS", "NS"}; });
+
+    Storage.Intercept({});
+    Await([&] { return AllArrived(); });
+    Central.SetAway(false);
+    Await([&] { return !Reports().isEmpty(); });
+    EXPECT_EQ(vaultkeep.Terminate(), 0);
+
+    ExpectEveryBackupRestores();
+    EXPECT_EQ(Storage.Requested("PUT"),
+              Storage.Names(Contract).replaceInStrings(QRegularExpression("^"), Contract + '/'));
+    ASSERT_EQ(Reports().size(), 1);
+    EXPECT_THAT(Reports()[0].log.value(), HasText("Fim Zip"));
+}
+
+TEST_F(Service, AStuckUploadHoldsUpNeitherABackupNorTheEnd)
+{
+    AddArchive("EARLIER.ZIP");
+    HoldTheAnswerTo("EARLIER.0001");
+    TTestProcess vaultkeep(VAULTKEEP);
+    Await([&] { return Held.load(); });
+
+    ASSERT_TRUE(Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.DM().Estacoes.listagem().first()}));
+    Await([&] { return States() == QStringList{"NS", "NS"}; });
+
+    EXPECT_EQ(vaultkeep.Terminate(), 0);
+    EXPECT_THAT(Reports(), IsEmpty());
+}
