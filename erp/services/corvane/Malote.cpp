@@ -183,6 +183,7 @@ MaloteBusiness MontarMalote(const TLoja& loja, const TMovimentos& movimentos, Cu
                           .listaGeralCaixa = Records(movimentos.Geral, CashFigures, cotacao, cash),
                           .listaConsignado = Records(movimentos.Consignado, ConsignmentFigures, cotacao, consignment),
                           .tipoExecucao = loja.Edicao == TEdicao::Lantix ? "Integral" : "Complementar"};
+    malote.listaProduto->reserve(malote.listaEstoque->size());
     for (const EstoqueConsultaOnline& estoque : std::as_const(*malote.listaEstoque))
         *malote.listaProduto << *estoque.produto;
     log.RegistraTodas(LogLines(malote));
