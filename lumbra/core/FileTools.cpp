@@ -1,7 +1,6 @@
 #include "lumbra/core/FileTools.h"
 
 #include "platform/rtl/Exceptions.h"
-#include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/StringList.h"
 
@@ -61,8 +60,7 @@ TEncoding SaveTextToFile(const QString& text, const QString& fileName, const TEn
     file.setDirectWriteFallback(true);
     OpenFile(file, QIODevice::WriteOnly);
     encoded.WriteTo(file);
-    if (!file.commit())
-        throw EStreamError(Localize("Cannot write file \"%s\": %s", fileName, file.errorString()));
+    CommitFile(file);
     return encoded.Encoding;
 }
 

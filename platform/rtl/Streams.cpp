@@ -50,6 +50,13 @@ void OpenFile(QFileDevice& file, QIODevice::OpenMode mode)
         Fail("open", file, file.errorString());
 }
 
+void CommitFile(QSaveFile& file)
+{
+    // Qt 6.4 commits without looking whether its own last flush worked.
+    if (!file.flush() || !file.commit())
+        Fail("write", file, file.errorString());
+}
+
 QByteArray ReadFileBytes(const QString& fileName)
 {
     QFile file(fileName);
@@ -67,7 +74,5 @@ void WriteFileBytes(const QString& fileName, QByteArrayView bytes, std::optional
     if (permissions && !file.setPermissions(*permissions))
         Fail("protect", file, file.errorString());
     WriteBuffer(file, bytes);
-    // Qt 6.4 commits without looking whether its own last flush worked.
-    if (!file.flush() || !file.commit())
-        Fail("write", file, file.errorString());
+    CommitFile(file);
 }

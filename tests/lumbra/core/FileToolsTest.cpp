@@ -5,6 +5,8 @@
 
 #include <QScopeGuard>
 
+#include <csignal>
+#include <sys/resource.h>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -56,6 +58,24 @@ TEST(FileTools, FailuresNameTheFile)
     const QString name = folder.Path("no/such.sql");
     EXPECT_TRUE(RaisedMessage([&] { SaveTextToFile("x", name); }).contains(name));
     EXPECT_TRUE(RaisedMessage([&] { LoadTextFromFile(name); }).contains(name));
+}
+
+TEST(FileTools, SavingOnAFullDiskFailsAndKeepsTheFormerContent)
+{
+    const TTempFolder folder;
+    const QString name = folder.Write("script.sql", "former");
+    {
+        rlimit limit{};
+        ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+        const auto restore = qScopeGuard([limit, handler = std::signal(SIGXFSZ, SIG_IGN)] {
+            setrlimit(RLIMIT_FSIZE, &limit);
+            std::signal(SIGXFSZ, handler);
+        });
+        limit.rlim_cur = 10;
+        ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+        EXPECT_THROW(SaveTextToFile("short enough to wait in a buffer", name), EStreamError);
+    }
+    EXPECT_EQ(folder.Read("script.sql"), "former");
 }
 
 TEST(Encoding, Windows1252GivesEveryByteBack)
