@@ -1,6 +1,6 @@
 #include "lumbra/core/Tasks.h"
 
-#include "lumbra/core/Logging.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/MainThread.h"
 
 #include <QThread>
@@ -14,14 +14,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-void RunLogged(const std::function<void()>& function, const char* context) noexcept
+void RunGuarded(const std::function<void()>& function) noexcept
 {
-    try {
-        if (function)
-            function();
-    } catch (...) {
-        TLogging::LogFailure(context, std::current_exception());
-    }
+    if (function)
+        Guard(function);
 }
 
 /// The functions that wait for one thread of the pool.
@@ -37,7 +33,7 @@ public:
     void Serve(const std::stop_token& stop)
     {
         while (const auto function = Take(stop))
-            RunLogged(*function, "TZentTaskPool.Run");
+            RunGuarded(*function);
     }
 
 private:
@@ -68,9 +64,7 @@ public:
         const std::scoped_lock lock(FLock);
         FThreads.remove_if([](const auto& thread) { return thread.wait_for(0s) == std::future_status::ready; });
         // Moved on, so that what the function holds is released by its thread and not under this lock.
-        StartThread([function = std::move(function)]() mutable {
-            RunLogged(std::exchange(function, nullptr), "TZentSimpleTask.Run");
-        });
+        StartThread([function = std::move(function)]() mutable { RunGuarded(std::exchange(function, nullptr)); });
     }
 
     void RunPooled(std::function<void()> function)

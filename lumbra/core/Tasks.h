@@ -1,7 +1,7 @@
 #pragma once
 
-// Work on other threads that reports nothing back by itself. A failure is logged and ends only that
-// piece of work. Any thread may start some.
+// Work on other threads that reports nothing back by itself. A failure ends only that piece of work and
+// goes to the program's exception handler. Any thread may start some.
 
 #include <functional>
 

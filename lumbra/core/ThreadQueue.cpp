@@ -1,6 +1,7 @@
 #include "lumbra/core/ThreadQueue.h"
 
 #include "lumbra/core/Logging.h"
+#include "platform/rtl/Guard.h"
 
 #include <QCoreApplication>
 
@@ -43,6 +44,9 @@ void TThreadQueue::Start()
 void TThreadQueue::AddTask(std::unique_ptr<TThreadTask> task, TTaskPriority priority)
 {
     task->FQueue = this;
+    // Decided now: a completion that becomes empty later belonged to somebody who no longer cares.
+    if (!task->OnTerminate)
+        task->OnTerminate = [&unheard = *task](QObject*) { HandleException(unheard.GetFailure()); };
     const std::scoped_lock lock(FLock);
     FNewTasks.insert(priority == TTaskPriority::High ? FNewTasks.begin() : FNewTasks.end(), std::move(task));
     FWakeUp.notify_one();
@@ -80,7 +84,7 @@ void TThreadQueue::customEvent(QEvent* /*event*/)
     // A completion may free the queue.
     const QPointer self(this);
     while (const auto task = self ? TakeFinished() : nullptr)
-        LoggedFailureOf("TThreadTask.OnTerminate", [&] { task->OnTerminate(task.get()); });
+        Guard([&] { task->OnTerminate(task.get()); });
 }
 
 void TThreadQueue::Work()
@@ -91,7 +95,7 @@ void TThreadQueue::Work()
         task->FFailure = startFailure ? startFailure : LoggedFailureOf("TThreadTask.Execute", [&] { task->Execute(); });
         HandBack(std::move(task));
     }
-    LoggedFailureOf("TThreadQueue.ThreadStopping", [this] { ThreadStopping(); });
+    Guard([this] { ThreadStopping(); });
 }
 
 std::unique_ptr<TThreadTask> TThreadQueue::AwaitTask()

@@ -38,9 +38,9 @@ private:
 
 /// A worker thread that runs tasks one after another and hands each back to the thread that created the
 /// queue, which must run an event loop. High-priority tasks run before all that wait, the newest first.
-/// Failures of tasks and of their completions are logged. At its end the queue waits for the running task
-/// and drops the others without completion. A queue on the heap does that before any destructor runs;
-/// a derived one that lives elsewhere calls Stop in its own.
+/// A task's failure is its completion's to judge; without one it goes to the program's exception handler, as
+/// the completion's own does. At its end the queue waits for the running task and drops the others without
+/// completion: one on the heap before any destructor runs, a derived one elsewhere by calling Stop in its own.
 class TThreadQueue : public TObject {
     Q_OBJECT
 public:

@@ -3,7 +3,6 @@
 #include "lumbra/core/ThreadQueue.h"
 #include "lumbra/core/ThreadTimer.h"
 #include "platform/rtl/MainThread.h"
-#include "tests/lumbra/core/RecordedLog.h"
 #include "tests/support/Testing.h"
 
 #include <future>
@@ -25,7 +24,7 @@ void Pass(std::chrono::milliseconds time)
 
 TEST(TaskPool, ThreadsTakeTurnsAndSurviveFailures)
 {
-    const TRecordedLog log;
+    const THandledFailures failures;
     const int count = TZentTaskPool::GetThreadCount();
     std::vector<std::thread::id> threads(2 * count);
     std::atomic<int> done = 0;
@@ -40,7 +39,7 @@ TEST(TaskPool, ThreadsTakeTurnsAndSurviveFailures)
     StopBackgroundTasks();
     EXPECT_EQ(std::set(threads.begin(), threads.end()).size(), size_t(count));
     EXPECT_EQ(threads[0], threads[count]);
-    EXPECT_EQ(log.Lines(), QStringList(2 * count, "***** Broken | TZentTaskPool.Run"));
+    EXPECT_EQ(failures.Messages(), QStringList(2 * count, "Broken"));
 }
 
 class Async : public testing::Test {
@@ -198,6 +197,17 @@ TEST_F(ThreadQueue, NewestHighPriorityTaskRunsFirstAndAFailedOneCompletes)
     Queue->Start();
     ASSERT_TRUE(WaitUntil([&] { return Completed.size() == 4; }));
     EXPECT_THAT(Completed, ElementsAre("high 2", "high 1", "a failed", "b"));
+}
+
+TEST_F(ThreadQueue, FailuresThatNoCompletionHearsOfReachTheExceptionHandler)
+{
+    const THandledFailures failures;
+    Queue->AddTask(std::make_unique<TFunctionTask>([] { throw Exception("Work"); }, nullptr));
+    Queue->AddTask(std::make_unique<TThreadTask>([](QObject*) { throw Exception("Completion"); }));
+    Queue->AddTask(Task("heard", [] { throw Exception("Heard"); }));
+    Queue->Start();
+    ASSERT_TRUE(WaitUntil([&] { return !Completed.isEmpty(); }));
+    EXPECT_THAT(failures.Messages(), ElementsAre("Work", "Completion"));
 }
 
 TEST_F(ThreadQueue, EndWaitsForTheRunningTaskWhileTheQueueIsWhole)
