@@ -80,6 +80,7 @@ void TDataSet::ReleaseCursor()
     FState = dsInactive;
     FCursorOpen = false;
     FModified = false;
+    FUnreadIndex = 0;
     FEnableEvent = deLayoutChange;
     FOldBuffer.reset();
     FWindow.Clear();
@@ -120,6 +121,13 @@ void TDataSet::CheckInactive() const
 {
     if (GetActive())
         throw EDatabaseError(Localize("Cannot perform this operation on an open dataset"));
+}
+
+/// A handler may ask the user, and while that window is open anything can close the dataset.
+void TDataSet::FireBefore(const TDataSetNotifyEvent& event)
+{
+    Fire(event);
+    CheckActive();
 }
 
 void TDataSet::DoBeforeClose()
@@ -254,8 +262,8 @@ void TDataSet::EnableControls()
         return;
     DataEvent(deDisabledStateChange);
     const bool stayedOpen = FStateWhenDisabled != dsInactive && GetActive();
-    if (FStateWhenDisabled != FState)
-        DataEvent(deUpdateState);
+    // Also when the state is the former one again: a source attached meanwhile has seen another.
+    DataEvent(deUpdateState);
     if (stayedOpen)
         DataEvent(FEnableEvent);
 }

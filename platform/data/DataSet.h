@@ -47,7 +47,7 @@ enum TDataEvent {
 namespace DataSetEnums {
 Q_NAMESPACE
 
-enum TFilterOption { foCaseInsensitive = 1, foNoPartialCompare = 2 };
+enum TFilterOption { foCaseInsensitive = 1 };
 Q_DECLARE_FLAGS(TFilterOptions, TFilterOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TFilterOptions)
 Q_FLAG_NS(TFilterOptions)
@@ -82,7 +82,9 @@ public:
 /// Rows with named fields and one cursor, through which they are read and edited.
 /// A descendant supplies the rows by their index, counted from 0; states, events, the window of buffers
 /// and the links to controls are kept here. Main thread. Failures are exceptions, and a post that fails
-/// leaves the record in editing with all that was entered. A descendant's destructor calls Shutdown.
+/// leaves the record in editing with all that was entered. A post or delete that was stored does not fail
+/// when the rows cannot be read after it: that goes to the program's exception handler, and the dataset has
+/// no current record until Resync or a move. A descendant's destructor calls Shutdown.
 class TDataSet : public TComponent {
     Q_OBJECT
     Q_PROPERTY(bool Active READ GetActive WRITE SetActive)
@@ -314,6 +316,7 @@ private:
         if (event)
             event(this);
     }
+    void FireBefore(const TDataSetNotifyEvent& event);
     void OpenCursor();
     void CloseCursor();
     void ReleaseCursor();
@@ -339,6 +342,7 @@ private:
     TDataSetState FTempState = dsInactive;
     TRecordBuffer* FTempRecord = nullptr;
 
+    qint64 FUnreadIndex = 0; // where the cursor belongs while its row could not be read
     int FDisableCount = 0;
     TDataSetState FStateWhenDisabled = dsInactive;
     TDataEvent FEnableEvent = deDataSetChange;

@@ -1,5 +1,6 @@
 #include "platform/data/DataSet.h"
 
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
 namespace {
@@ -72,7 +73,7 @@ void TDataSet::Edit()
         return Insert();
     CheckBrowseMode();
     CheckCanModify();
-    Fire(BeforeEdit);
+    FireBefore(BeforeEdit);
     CheckOperation([this] { InternalEdit(); }, OnEditError);
     FOldBuffer = FWindow.GetActive()->Clone();
     SetState(dsEdit);
@@ -94,8 +95,8 @@ void TDataSet::BeginInsert(TBookmarkFlag place)
 {
     CheckBrowseMode();
     CheckCanModify();
-    Fire(BeforeInsert);
-    Fire(BeforeScroll);
+    FireBefore(BeforeInsert);
+    FireBefore(BeforeScroll);
 
     const bool atEnd = place == bfEOF || IsEmpty();
     const qint64 index = atEnd ? InternalLast() + 1 : GetRecordIndex();
@@ -134,7 +135,7 @@ void TDataSet::AppendFilled(const std::function<void()>& fill)
         fill();
         Post();
     } catch (...) {
-        Cancel();
+        Guard([this] { Cancel(); }); // its failure must not take the place of the cause
         throw;
     }
 }
@@ -143,10 +144,11 @@ void TDataSet::Post()
 {
     UpdateRecord();
     DataEvent(deCheckBrowseMode);
-    Fire(BeforePost);
+    FireBefore(BeforePost);
     qint64 index = 0;
     CheckOperation([this, &index] { index = InternalPost(); }, OnPostError);
-    ResumeBrowsing(index);
+    // The row is stored. Whoever took a failure from here on for that of the post would store it again.
+    Guard([&] { ResumeBrowsing(index); });
     DoAfterPost();
 }
 
@@ -157,10 +159,10 @@ void TDataSet::Cancel()
     if (!IsEditing())
         return;
     DataEvent(deCheckBrowseMode);
-    Fire(BeforeCancel);
+    FireBefore(BeforeCancel);
     const bool scrolls = FState == dsInsert;
     if (scrolls)
-        Fire(BeforeScroll);
+        FireBefore(BeforeScroll);
     ResumeBrowsing(GetRecordIndex());
     Fire(AfterCancel);
     if (scrolls)
@@ -178,10 +180,10 @@ void TDataSet::Delete()
         throw EDatabaseError(Localize("Cannot perform this operation on an empty dataset"));
     CheckCanModify();
     DataEvent(deCheckBrowseMode);
-    Fire(BeforeDelete);
-    Fire(BeforeScroll);
+    FireBefore(BeforeDelete);
+    FireBefore(BeforeScroll);
     CheckOperation([this] { InternalDelete(); }, OnDeleteError);
-    ResumeBrowsing(GetRecordIndex());
+    Guard([this] { ResumeBrowsing(GetRecordIndex()); });
     Fire(AfterDelete);
     Fire(AfterScroll);
 }
@@ -200,6 +202,7 @@ void TDataSet::ResumeBrowsing(qint64 index)
         // No current record is better than one that the store does not hold: it could be edited.
         failure = std::current_exception();
         FWindow.Clear();
+        FUnreadIndex = GetActive() ? index : 0;
         ResetEnds();
     }
     if (stateChanges)

@@ -32,6 +32,7 @@ void TDataSet::ReloadWindow(qint64 index, int slot)
     if (!FWindow.Reload(std::max<qint64>(index, 0), slot) && !FWindow.Reload(InternalLast(), slot) &&
         !FWindow.Reload(0, 0))
         FWindow.Clear();
+    FUnreadIndex = 0;
     ResetEnds();
 }
 
@@ -43,15 +44,16 @@ void TDataSet::ResetEnds()
 void TDataSet::Resync(TResyncMode mode)
 {
     CheckActive();
+    const qint64 index = IsEmpty() ? FUnreadIndex : GetRecordIndex();
     if (!IsEditing())
-        ReloadWindow(GetRecordIndex(), mode == rmCenter ? (GetBufferCount() - 1) / 2 : FWindow.GetActiveSlot());
+        ReloadWindow(index, mode == rmCenter ? (GetBufferCount() - 1) / 2 : FWindow.GetActiveSlot());
     DataEvent(deDataSetChange);
 }
 
 void TDataSet::BeginScroll()
 {
     CheckBrowseMode();
-    Fire(BeforeScroll);
+    FireBefore(BeforeScroll);
 }
 
 void TDataSet::EndScroll()
@@ -81,7 +83,7 @@ qint64 TDataSet::MoveBy(qint64 distance)
     CheckBrowseMode();
     if (distance == 0 || (distance > 0 ? FEof : FBof))
         return 0;
-    Fire(BeforeScroll);
+    FireBefore(BeforeScroll);
 
     const qint64 start = GetRecordIndex();
     const bool arrived = FWindow.MoveTo(start + std::min(distance, std::numeric_limits<qint64>::max() - start));

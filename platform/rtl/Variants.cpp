@@ -110,10 +110,11 @@ QVariant Compute(const QVariant& a, const QVariant& b, Operation operation)
 template <class Operation>
 QVariant ComputeBits(const QVariant& a, const QVariant& b, Operation operation)
 {
+    if (VarType(a) == TVarType::Boolean && VarType(b) == TVarType::Boolean)
+        return operation(Held<bool>(a), Held<bool>(b)) != 0;
     if (VarIsNull(a) || VarIsNull(b))
         return {};
-    const qint64 bits = operation(VarToInt64(a), VarToInt64(b));
-    return VarType(a) == TVarType::Boolean && VarType(b) == TVarType::Boolean ? QVariant(bits != 0) : QVariant(bits);
+    return operation(VarToInt64(a), VarToInt64(b));
 }
 
 } // namespace
@@ -160,6 +161,9 @@ QVariant VarFrom(Currency value)
 
 QString VarToStr(const QVariant& value)
 {
+    // Qt's own conversion looks the type up even when nothing is to be converted.
+    if (value.typeId() == QMetaType::QString)
+        return Held<QString>(value);
     switch (VarType(value)) {
     case TVarType::Boolean: return value.toBool() ? "True" : "False";
     case TVarType::Currency: return Held<Currency>(value).ToString();
@@ -246,6 +250,10 @@ std::partial_ordering VarCompare(const QVariant& a, const QVariant& b)
 {
     const TVarType typeA = VarType(a);
     const TVarType typeB = VarType(b);
+    if (typeA == TVarType::Integer && typeB == TVarType::Integer)
+        return a.toLongLong() <=> b.toLongLong();
+    if (typeA == TVarType::Boolean && typeB == TVarType::Boolean)
+        return Held<bool>(b) <=> Held<bool>(a); // true is -1
     if (typeA == TVarType::Null || typeB == TVarType::Null)
         return (typeA != TVarType::Null) <=> (typeB != TVarType::Null);
     if (typeA == TVarType::String && typeB == TVarType::String)

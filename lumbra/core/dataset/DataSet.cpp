@@ -173,7 +173,7 @@ qint64 TDLDataSet::GetUnfilteredRecNo() const
 
 TDLRecData* TDLDataSet::GetStoredRecord(qint64 position)
 {
-    if (!FRecs || (ValidRecordCount() && position >= GetUnfilteredCount()))
+    if (!FRecs || position >= (ValidRecordCount() ? GetUnfilteredCount() : BeyondEveryRow))
         return nullptr;
     return FRecs->GetItems(position);
 }
@@ -342,7 +342,7 @@ void TDLDataSet::DoAfterPost()
 {
     // A key with a Null in it would be searched in vain through the whole table.
     if (const std::optional<TRecordKey> key = std::exchange(FPostedKey, std::nullopt); key && !key->HasNull())
-        LocateRecord(*key);
+        Guard([&] { LocateRecord(*key); });
     TDataSet::DoAfterPost();
 }
 

@@ -27,15 +27,15 @@ public:
     explicit TDLDataSet(QObject* owner = nullptr);
     ~TDLDataSet() override;
 
-    // Changing Filter or Filtered reloads an open dataset. When that fails, as it does for a filter that
-    // does not parse, the former value is back in force and the failure is passed on.
+    // Changing Filter, Filtered or FilterOptions reloads an open dataset. When that fails, as it does for a
+    // filter that does not parse, the former value is back in force and the failure is passed on.
     const QString& GetFilter() const { return FFilter; }
     void SetFilter(const QString& filter);
     bool GetFiltered() const { return FFiltered; }
     void SetFiltered(bool filtered);
-    /// For OnFilterRecord to consult: in the filter text "=" is always exact and LIKE never minds ASCII case.
+    /// With foCaseInsensitive texts compare without regard to ASCII case, as they always do in LIKE.
     TFilterOptions GetFilterOptions() const { return FFilterOptions; }
-    void SetFilterOptions(TFilterOptions options) { FFilterOptions = options; }
+    void SetFilterOptions(TFilterOptions options);
     QString GetFilterDateFormat() const;
     void SetFilterDateFormat(const QString& format);
     /// The rows come filtered already, because their SQL carries the condition.
@@ -185,7 +185,7 @@ private:
 
     // Filtering, in DataSetFilter.cpp
     std::unique_ptr<TDLExpr> CreateFilterEvaluator();
-    void ChangeFilter(QString filter, bool filtered);
+    void ChangeFilter(QString filter, bool filtered, TFilterOptions options);
     bool FilterRecord(TDLRecData& record);
     QVariant GetFilterIdentifierValue(const QString& identifier);
     qint64 ToPosition(qint64 index) const;

@@ -22,7 +22,7 @@ QVariant TDLDataSet::GetFilterIdentifierValue(const QString& identifier)
     TField*& field = FFilterFields[identifier];
     if (!field)
         field = &FieldByName(UnquoteIdentifier(identifier));
-    return field->ValueIn(*GetActiveRecord());
+    return field->GetAsVariant();
 }
 
 bool TDLDataSet::DoCustomLike(const QVariant& source, const QVariant& pattern)
@@ -43,20 +43,27 @@ void TDLDataSet::SetFilterDateFormat(const QString& format)
 void TDLDataSet::SetFilter(const QString& filter)
 {
     if (filter != FFilter)
-        ChangeFilter(filter, FFiltered);
+        ChangeFilter(filter, FFiltered, FFilterOptions);
 }
 
 void TDLDataSet::SetFiltered(bool filtered)
 {
     if (filtered != FFiltered)
-        ChangeFilter(FFilter, filtered);
+        ChangeFilter(FFilter, filtered, FFilterOptions);
 }
 
-void TDLDataSet::ChangeFilter(QString filter, bool filtered)
+void TDLDataSet::SetFilterOptions(TFilterOptions options)
+{
+    if (options != FFilterOptions)
+        ChangeFilter(FFilter, FFiltered, options);
+}
+
+void TDLDataSet::ChangeFilter(QString filter, bool filtered, TFilterOptions options)
 {
     const auto swapFilter = [&] {
         std::swap(FFilter, filter);
         std::swap(FFiltered, filtered);
+        std::swap(FFilterOptions, options);
         Uninitialize();
     };
     if (!GetActive() || !(filtered || FFiltered))
@@ -84,6 +91,7 @@ void TDLDataSet::ApplyFilter()
     }
     if (FEvaluatesFilter) {
         FExpr->SetExpression(FFilter);
+        FExpr->SetCaseInsensitive(FFilterOptions.testFlag(foCaseInsensitive));
         FExpr->CheckSyntax();
     }
     if (!ValidRecordCount())

@@ -2,6 +2,7 @@
 
 #include "lumbra/core/dataset/Like.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 
 #include <QVarLengthArray>
@@ -24,19 +25,24 @@ qsizetype OperandCount(const TExprStep& step)
     }
 }
 
-QVariant CompareValues(TOperation operation, const QVariant& a, const QVariant& b)
+bool Holds(TOperation comparison, std::partial_ordering order)
 {
-    if (operation == TOperation::Equal || operation == TOperation::NotEqual)
-        return VarSameValue(a, b) == (operation == TOperation::Equal);
-    if (VarIsNull(a) || VarIsNull(b))
-        return {};
-    const std::partial_ordering order = VarCompare(a, b);
-    switch (operation) {
+    switch (comparison) {
+    case TOperation::Equal: return order == 0;
+    case TOperation::NotEqual: return order != 0;
     case TOperation::Greater: return order > 0;
     case TOperation::Less: return order < 0;
     case TOperation::GreaterOrEqual: return order >= 0;
     default: return order <= 0;
     }
+}
+
+/// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
+qint64 MillisecondsOf(const QVariant& moment, const QString& dateFormat)
+{
+    const bool isText = VarType(moment) == TVarType::String;
+    const TDateTime value = isText ? StrToDateTime(moment.toString(), dateFormat) : VarToDateTime(moment);
+    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
 }
 
 bool IsBoolean(const QVariant& value, bool expected)
@@ -83,7 +89,8 @@ QVariant TDLExpr::Execute() const
     for (const TExprStep& step : FParser.GetSteps()) {
         const qsizetype first = stack.size() - OperandCount(step);
         QVariant result = Apply(step, {stack.begin() + first, stack.end()});
-        stack.resize(first);
+        while (stack.size() > first)
+            stack.removeLast();
         stack.append(std::move(result));
     }
     return stack.isEmpty() ? QVariant() : std::move(stack.last());
@@ -95,7 +102,7 @@ QVariant TDLExpr::Apply(const TExprStep& step, std::span<const QVariant> operand
     case TOperation::Constant: return step.Argument;
     case TOperation::Identifier: {
         QVariant value;
-        OnGetIdentifier(step.Argument.toString(), value);
+        OnGetIdentifier(step.Identifier, value);
         return value;
     }
     case TOperation::Not: return VarNot(operands[0]);
@@ -112,8 +119,9 @@ QVariant TDLExpr::Apply(const TExprStep& step, std::span<const QVariant> operand
         return And(CompareValues(TOperation::GreaterOrEqual, operands[0], operands[1]),
                    CompareValues(TOperation::LessOrEqual, operands[0], operands[2]));
     case TOperation::In:
-        return std::any_of(operands.begin() + 1, operands.end(),
-                           [&](const QVariant& candidate) { return VarSameValue(operands[0], candidate); });
+        return std::any_of(operands.begin() + 1, operands.end(), [&](const QVariant& candidate) {
+            return CompareValues(TOperation::Equal, operands[0], candidate).toBool();
+        });
     default: return Compare(step.Operation, operands[0], operands[1]);
     }
 }
@@ -122,11 +130,19 @@ QVariant TDLExpr::Compare(TOperation operation, const QVariant& a, const QVarian
 {
     const TVarType typeA = VarType(a);
     const TVarType typeB = VarType(b);
-    if (typeA == TVarType::DateTime && typeB == TVarType::String)
-        return CompareValues(operation, a, VarFrom(StrToDateTime(b.toString(), FDateFormat)));
-    if (typeA == TVarType::String && typeB == TVarType::DateTime)
-        return CompareValues(operation, VarFrom(StrToDateTime(a.toString(), FDateFormat)), b);
+    if ((typeA == TVarType::DateTime && typeB == TVarType::String) ||
+        (typeA == TVarType::String && typeB == TVarType::DateTime))
+        return Holds(operation, MillisecondsOf(a, FDateFormat) <=> MillisecondsOf(b, FDateFormat));
     return CompareValues(operation, a, b);
+}
+
+QVariant TDLExpr::CompareValues(TOperation operation, const QVariant& a, const QVariant& b) const
+{
+    if (FCaseInsensitive && VarType(a) == TVarType::String && VarType(b) == TVarType::String)
+        return Holds(operation, CompareText(a.toString(), b.toString()) <=> 0);
+    if (operation == TOperation::Equal || operation == TOperation::NotEqual)
+        return VarSameValue(a, b) == (operation == TOperation::Equal);
+    return VarIsNull(a) || VarIsNull(b) ? QVariant() : Holds(operation, VarCompare(a, b));
 }
 
 bool TDLExpr::DoLike(const QVariant& subject, const QVariant& pattern) const

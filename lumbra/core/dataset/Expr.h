@@ -25,7 +25,11 @@ public:
     /// Raises EDatabaseError with the first error when the text did not parse.
     void CheckSyntax() const;
 
-    /// How a text that is compared with a date-time is read.
+    /// Whether texts compare without regard to the case of ASCII letters.
+    bool GetCaseInsensitive() const { return FCaseInsensitive; }
+    void SetCaseInsensitive(bool value) { FCaseInsensitive = value; }
+
+    /// How a text that is compared with a date-time is read; the two are compared to the millisecond.
     const QString& GetDateFormat() const { return FDateFormat; }
     void SetDateFormat(const QString& format) { FDateFormat = format; }
 
@@ -36,8 +40,10 @@ public:
 private:
     QVariant Apply(const TExprStep& step, std::span<const QVariant> operands) const;
     QVariant Compare(TExprStep::TOperation operation, const QVariant& a, const QVariant& b) const;
+    QVariant CompareValues(TExprStep::TOperation operation, const QVariant& a, const QVariant& b) const;
     bool DoLike(const QVariant& subject, const QVariant& pattern) const;
 
     TDLExprParser FParser;
     QString FDateFormat = "yyyy-mm-dd";
+    bool FCaseInsensitive = false;
 };

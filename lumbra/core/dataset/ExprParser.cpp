@@ -247,7 +247,7 @@ void TDLExprParser::Factor()
         return SynError(InvalidFactor);
     const QStringView text = LexString();
     switch (CurrentSymbol().Kind) {
-    case identSym: return Emit(TOperation::Identifier, text.toString());
+    case identSym: return FSteps.push_back({.Operation = TOperation::Identifier, .Identifier = text.toString()});
     case intSym: return Number(ValueOrNull(TryStrToInt64(text)));
     case floatSym: return Number(ValueOrNull(TryStrToFloat(text)));
     case stringSym: return Emit(TOperation::Constant, text.sliced(1).chopped(1).toString().replace("''", "'"));

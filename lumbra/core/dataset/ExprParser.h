@@ -36,8 +36,10 @@ struct TExprStep {
     };
 
     TOperation Operation;
-    /// The constant, the identifier as written, or the number of candidates.
+    /// The constant, or the number of candidates.
     QVariant Argument = {};
+    /// As written.
+    QString Identifier = {};
 };
 
 /// Translates the text of a filter into steps, once, so that testing a record parses nothing.

@@ -33,10 +33,11 @@ void TDLMemDataSetData::Insert(qint64 position, std::unique_ptr<TDLRecData> item
 
 std::optional<qint64> TDLMemDataSetData::GetBookmarkIndex(const TBookmark& bookmark)
 {
-    // Bookmarks mostly come in the order of their rows, so each search begins where the last one ended.
+    // Bookmarks mostly come in the order of their rows or against it, so each search spreads from the last find.
     const std::optional<quint32> identity = BookmarkToNumber(bookmark);
     for (qint64 step = 0; identity && step < GetCount(); ++step) {
-        const qint64 position = (FLastFound + step) % GetCount();
+        const qint64 distance = step % 2 == 0 ? step / 2 : GetCount() - 1 - step / 2;
+        const qint64 position = (FLastFound + distance) % GetCount();
         if (TMemBookmarkData::IdentityOf(*GetItems(position)) == *identity)
             return FLastFound = position;
     }

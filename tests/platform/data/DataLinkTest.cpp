@@ -70,6 +70,18 @@ TEST_F(DataLink, LetsGoOfRecordsAndFieldsWhenTheDataSetReopensBehindItsBack)
               QList<TDataEvent>({deDisabledStateChange, deReleaseRecords, deDisabledStateChange, deLayoutChange}));
 }
 
+TEST_F(DataLink, ASourceAttachedWhileControlsAreDisabledLearnsTheStateAfterwards)
+{
+    TDataSource late;
+    {
+        const TControlsDisabled disabled(People);
+        People.Edit();
+        late.SetDataSet(&People);
+        People.Post();
+    }
+    EXPECT_EQ(late.GetState(), dsBrowse);
+}
+
 TEST_F(DataLink, WindowsOfAnySizeHoldNeighboursOfTheCurrentRow)
 {
     TRecordingLink wide(Source);

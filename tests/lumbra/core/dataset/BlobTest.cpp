@@ -48,6 +48,14 @@ TEST_F(Blobs, TheOldestAreDroppedAndComeBackWhenRead)
     EXPECT_EQ(TBlobCache::Instance().GetTotalSize(), 0);
 }
 
+TEST_F(Blobs, AFilterSeesThoseThatWereDropped)
+{
+    Data.SetFilter("Photo LIKE 'b%'");
+    Data.SetFiltered(true);
+    Data.Open();
+    EXPECT_EQ(ColumnOf(Data, "Id"), QStringList{"1"});
+}
+
 TEST_F(Blobs, OneAboveTheLimitIsNeitherLostWhileEditingNorWhenPosted)
 {
     const QByteArray huge(10 * PhotoSize, 'h');

@@ -102,6 +102,29 @@ TEST_F(BufferedData, ARefusedWriteLeavesNoTraceInTheStore)
     EXPECT_EQ(Data.Name().GetAsString(), "P1000");
 }
 
+TEST_F(BufferedData, AWriteThatWasStoredDoesNotFailBecauseRowsCannotBeReadAfterIt)
+{
+    const THandledFailures failures;
+    int changes = 0;
+    Data.AfterPost = Data.AfterDelete = [&](TDataSet*) { ++changes; };
+    const std::function<void()> writes[] = {[&] { Data.Post(); }, [&] { Data.Delete(); }};
+    for (const auto& write : writes) {
+        Data.SetRecNo(100);
+        Rename("stored");
+        Data.BeforePost = Data.BeforeDelete = [&](TDataSet*) {
+            Data.Store().Clear();
+            Data.BeforeLoad = [] { throw ELoadRefused("locked"); };
+        };
+        EXPECT_NO_THROW(write());
+        Data.BeforeLoad = nullptr;
+        Data.Resync();
+        EXPECT_EQ(Data.GetRecNo(), 100);
+    }
+    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(Id(), 101);
+    EXPECT_EQ(failures.Messages(), QStringList(2, "locked"));
+}
+
 TEST_F(BufferedData, AChangedKeyIsWrittenByItsOldValue)
 {
     Data.Next();

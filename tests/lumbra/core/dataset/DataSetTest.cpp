@@ -64,6 +64,14 @@ TEST_P(EveryStore, AFilterCountsAndNumbersOnlyTheRowsThatPass)
     EXPECT_EQ(ColumnOf(*Data, "Id").size(), RowCount);
 }
 
+TEST_P(EveryStore, AFilterIgnoresCaseOnRequest)
+{
+    Filter("(Name = 'p3') OR (Name IN 'p5') OR (Name BETWEEN 'p8' AND 'p9')");
+    EXPECT_EQ(Ids(), "");
+    Data->SetFilterOptions(foCaseInsensitive);
+    EXPECT_EQ(Ids(), "3 5 8 9");
+}
+
 TEST_P(EveryStore, AHandlerSeesTheRecordUnderTestAndHasTheLastWord)
 {
     Data->OnFilterRecord = [this](TDataSet*, bool& accept) { accept = accept != (Id() % 5 == 0); };
@@ -169,6 +177,24 @@ TEST_P(EditableStore, ACopyThatFailsHalfWayLeavesNothing)
     EXPECT_THROW(Data->CopyRecord(source), EDatabaseError);
     EXPECT_EQ(Data->GetState(), dsBrowse);
     EXPECT_EQ(Data->GetRecordCount(), RowCount);
+}
+
+TEST_P(EditableStore, AHandlerThatClosesTheDataSetEndsTheOperation)
+{
+    const TBookmark first = Data->GetBookmark();
+    const std::pair<TDataSetNotifyEvent*, std::function<void()>> cases[] = {
+        {&Data->BeforeEdit, [&] { Data->Edit(); }},
+        {&Data->BeforeInsert, [&] { Data->Append(); }},
+        {&Data->BeforeDelete, [&] { Data->Delete(); }},
+        {&Data->BeforeScroll, [&] { Data->GotoBookmark(first); }},
+    };
+    for (const auto& entry : cases) {
+        Data->Open();
+        Data->AppendRecord({100});
+        *entry.first = [](TDataSet* dataSet) { dataSet->Close(); };
+        EXPECT_RAISES(entry.second(), EDatabaseError, "Cannot perform this operation on a closed dataset");
+        *entry.first = nullptr;
+    }
 }
 
 TEST_P(SortableStore, SortingKeepsTheFilterAndTheBookmarks)

@@ -14,6 +14,7 @@ QVariant Evaluate(const QString& text)
         {"[it's \"x\"]", 1},
         {"\"a]\"\"b\"", 2},
         {"Name", "O''Neil"},
+        {"Julian", VarFrom(TDateTime(2458879.9309027777 - 2415018.5))},
         {"Created", VarFrom(EncodeDate(2020, 1, 31) + EncodeTime(10, 20, 30, 500))},
     };
     TDLExpr expr;
@@ -41,6 +42,7 @@ TEST(FilterExpression, GivesTheValueOfItsText)
         {"Qty IN 1", false},
         {"Created = '2020-01-31 10:20:30.500'", true},
         {"'2020-02-01' <= Created", false},
+        {"Julian = '2020-01-31 10:20:30'", true},
         {"Name LIKE 'o''''n%'", true},
         {"Name NOT LIKE '_'", true},
         {"Missing LIKE '%'", false},
