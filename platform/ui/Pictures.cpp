@@ -89,9 +89,9 @@ public:
 private:
     const TDrawing& DrawingFor(int size) const
     {
-        return *std::ranges::min_element(FDrawings, {}, [size](const TDrawing& drawing) {
-            return std::max(qreal(drawing.Size) / size, qreal(size) / drawing.Size);
-        });
+        const auto largeEnough = std::ranges::find_if(
+            FDrawings, [size](const TDrawing& drawing) { return drawing.Size + LargestPadding >= size; });
+        return largeEnough != FDrawings.end() ? *largeEnough : FDrawings.back();
     }
 
     QImage Draw(int side, qreal scale, const QColor& ink, QIcon::Mode mode) const

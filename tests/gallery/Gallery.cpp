@@ -71,7 +71,9 @@ void FillControlsPage(TZentTabSheet& page)
     rows.addRow(CreateChoices());
     AddRow<TZentMemo>(rows, "Memo:").SetText("select *\n  from orders;");
     AddRow<TZentListBox>(rows, "List box:").addItems({"id", "name", "price"});
-    AddRow<TImage>(rows, "Image:").SetPicture(TPicture(ImageTools().LoadBitmapFromRCData("pngLogo_48")));
+    auto& image = AddRow<TImage>(rows, "Image:");
+    image.SetPicture(TPicture(ImageTools().LoadBitmapFromRCData("pngLogo_48")));
+    image.setMinimumSize(image.sizeHint());
 }
 
 void FillPicturesPage(TZentTabSheet& page)
