@@ -1,5 +1,6 @@
 #include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/core/dataset/MemDataSet.h"
+#include "tests/support/dataset/WindowedDataSet.h"
 #include "tests/support/dialogs/DialogDriver.h"
 
 #include <QTest>
@@ -167,6 +168,29 @@ TEST_F(DataSearch, CommandWarnsWhenNothingIsFoundButNotAfterEscape)
     QTimer::singleShot(0, &window, [&] { QTest::keyClick(window.windowHandle(), Qt::Key_Escape); });
     EXPECT_EQ(RunDataSearch(Search, &TDataSearch::SearchNext, Table), Cancelled);
     EXPECT_EQ(Table.GetRecNo(), 1);
+}
+
+TEST(DataSearchInWindows, FetchesDeferredValuesAndPutsTheCursorBackWithoutAMatch)
+{
+    TWindowedDataSet table(2000, 100);
+    table.DefersPhotos = true;
+    for (const int index : {299, 899, 1799})
+        table.Photos[table.Table[index].Id] = index == 899 ? "hay" : "a needle";
+    table.Open();
+    TDataSearch search;
+    search.SearchOptions.gsSearchText = "needle";
+    search.SearchOptions.gbSearchBackwards = true;
+
+    ASSERT_FALSE(table.ValidRecordCount());
+    EXPECT_EQ(search.Search(table), Found);
+    EXPECT_EQ(table.GetRecNo(), 1800);
+    EXPECT_EQ(search.SearchPrev(table), Found);
+    EXPECT_EQ(table.GetRecNo(), 300);
+
+    search.SearchOptions.gsSearchText = "nowhere";
+    EXPECT_EQ(search.SearchNext(table), NotFound);
+    EXPECT_EQ(table.GetRecNo(), 300);
+    EXPECT_FALSE(table.ControlsDisabled());
 }
 
 } // namespace
