@@ -18,6 +18,8 @@ template <class QtWidget>
 class TControl : public TAnnouncing<QtWidget> {
 public:
     using TAnnouncing<QtWidget>::TAnnouncing;
+    /// Qt's destructors may still emit signals, when the events that they would raise are gone already.
+    ~TControl() override { QObject::disconnect(this, nullptr, this, nullptr); }
 
     QString GetName() const { return this->objectName(); }
     virtual void SetName(const QString& value) { this->setObjectName(value); }

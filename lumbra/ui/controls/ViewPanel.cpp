@@ -40,11 +40,14 @@ bool IsInputControl(const QWidget* control)
 TViewPanel::TViewPanel(QWidget* parent) : TControl(parent)
 {
     setAutoFillBackground(true);
-    ConnectGuarded(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
-        // The focus also moves while the panel's children are being destroyed.
-        if (!::IsDestroying(this))
-            FocusChanged(focused);
-    });
+    ConnectGuarded(qApp, &QApplication::focusChanged, this,
+                   [this](QWidget*, QWidget* focused) { FocusChanged(focused); });
+}
+
+TViewPanel::~TViewPanel()
+{
+    // The focus moves once more while the panel's children are being destroyed.
+    disconnect(qApp, &QApplication::focusChanged, this, nullptr);
 }
 
 void TViewPanel::SetSelected(bool value)
@@ -86,7 +89,7 @@ QWidget* TViewPanel::GetFirstInputControl() const
 void TViewPanel::FocusChanged(const QWidget* focused)
 {
     // A dialog or another program takes the focus only for a while: the user hasn't left the view.
-    if (!focused || focused->window() != window())
+    if (!focused || focused->window() != window() || IsDestroying())
         return;
     const bool inside = isAncestorOf(focused);
     if (std::exchange(FHasFocus, inside) == inside)

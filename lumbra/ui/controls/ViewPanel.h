@@ -13,6 +13,7 @@ class TViewPanel : public TControl<QWidget> {
     Q_PROPERTY(TNotifyEvent OnShow MEMBER OnShow)
 public:
     explicit TViewPanel(QWidget* parent = nullptr);
+    ~TViewPanel() override;
 
     TNotifyEvent OnSelectedChange;
     /// Visible has become true. A change of tabs doesn't count.

@@ -200,10 +200,12 @@ private:
     std::optional<TControlsDisabled> FWalking;
 };
 
-TSearchOptions FromCursor(TSearchOptions options, bool backwards)
+enum class TDirection { Forwards, Backwards };
+
+TSearchOptions FromCursor(TSearchOptions options, TDirection direction)
 {
     options.gbSearchFromCursor = true;
-    options.gbSearchBackwards = backwards;
+    options.gbSearchBackwards = direction == TDirection::Backwards;
     return options;
 }
 
@@ -226,12 +228,12 @@ TSearchResult TDataSearch::Search(TDataSet& dataSet)
 
 TSearchResult TDataSearch::SearchNext(TDataSet& dataSet)
 {
-    return Search(dataSet, FromCursor(SearchOptions, /*backwards*/ false));
+    return Search(dataSet, FromCursor(SearchOptions, TDirection::Forwards));
 }
 
 TSearchResult TDataSearch::SearchPrev(TDataSet& dataSet)
 {
-    return Search(dataSet, FromCursor(SearchOptions, /*backwards*/ true));
+    return Search(dataSet, FromCursor(SearchOptions, TDirection::Backwards));
 }
 
 TSearchResult TDataSearch::Search(TDataSet& dataSet, const TSearchOptions& options) const

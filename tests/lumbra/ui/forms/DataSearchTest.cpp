@@ -1,7 +1,9 @@
 #include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/core/dataset/MemDataSet.h"
-#include "tests/support/dataset/WindowedDataSet.h"
+#include "lumbra/sqlite/Query.h"
+#include "lumbra/sqlite/Table.h"
 #include "tests/support/dialogs/DialogDriver.h"
+#include "tests/support/sqlite/TestDatabase.h"
 
 #include <QTest>
 #include <QTimer>
@@ -170,27 +172,35 @@ TEST_F(DataSearch, CommandWarnsWhenNothingIsFoundButNotAfterEscape)
     EXPECT_EQ(Table.GetRecNo(), 1);
 }
 
-TEST(DataSearchInWindows, FetchesDeferredValuesAndPutsTheCursorBackWithoutAMatch)
+TEST(DataSearchInSQLite, FetchesDeferredBlobsAndPutsTheCursorBackWithoutAMatch)
 {
-    TWindowedDataSet table(2000, 100);
-    table.DefersPhotos = true;
-    for (const int index : {299, 899, 1799})
-        table.Photos[table.Table[index].Id] = index == 899 ? "hay" : "a needle";
-    table.Open();
-    TDataSearch search;
-    search.SearchOptions.gsSearchText = "needle";
-    search.SearchOptions.gbSearchBackwards = true;
+    TTestDatabase db(
+        "create table t(id integer primary key, data blob);"
+        "with n(i) as (select 1 union all select i + 1 from n where i < 3000) insert into t select i, null from n;"
+        "update t set data = cast(hex(zeroblob(100000)) || iif(id = 900, 'hay', 'needle') as blob)"
+        " where id in (300, 900, 2800)");
+    TDLTable table;
+    table.SetTableName("t");
+    TDLQuery query;
+    query.SetSQLText("select id, data from t order by -id desc");
+    for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &query}) {
+        rows->SetDatabase(db.Get());
+        rows->Open();
+        ASSERT_FALSE(rows->ReadPage(299, 1).front()->GetFullData(rows->FieldByName("data")));
+        TDataSearch search;
+        search.SearchOptions.gsSearchText = "needle";
+        search.SearchOptions.gbSearchBackwards = true;
 
-    ASSERT_FALSE(table.ValidRecordCount());
-    EXPECT_EQ(search.Search(table), Found);
-    EXPECT_EQ(table.GetRecNo(), 1800);
-    EXPECT_EQ(search.SearchPrev(table), Found);
-    EXPECT_EQ(table.GetRecNo(), 300);
+        EXPECT_EQ(search.Search(*rows), Found);
+        EXPECT_EQ(rows->GetRecNo(), 2800);
+        EXPECT_EQ(search.SearchPrev(*rows), Found);
+        EXPECT_EQ(rows->GetRecNo(), 300);
 
-    search.SearchOptions.gsSearchText = "nowhere";
-    EXPECT_EQ(search.SearchNext(table), NotFound);
-    EXPECT_EQ(table.GetRecNo(), 300);
-    EXPECT_FALSE(table.ControlsDisabled());
+        search.SearchOptions.gsSearchText = "nowhere";
+        EXPECT_EQ(search.SearchNext(*rows), NotFound);
+        EXPECT_EQ(rows->GetRecNo(), 300);
+        EXPECT_FALSE(rows->ControlsDisabled());
+    }
 }
 
 } // namespace
