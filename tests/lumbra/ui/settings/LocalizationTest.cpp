@@ -1,6 +1,9 @@
 #include "lumbra/ui/settings/Localization.h"
 #include "lumbra/core/FileTools.h"
-#include "platform/rtl/Format.h"
+#include "lumbra/core/Startup.h"
+#include "lumbra/ui/settings/Settings.h"
+#include "lumbra/ui/settings/SettingsStartup.h"
+#include "platform/rtl/Localize.h"
 #include "tests/support/Testing.h"
 
 #include <QFile>
@@ -45,6 +48,19 @@ TEST_F(Localization, LanguageWithoutAFileIsEnglish)
     Localizer.SetLanguage("Klingon");
     EXPECT_EQ(Localizer.Localize("Open"), "Open");
     EXPECT_EQ(Localizer.Localize("Close"), "Shut");
+}
+
+TEST_F(Localization, AnswersBehindLocalizeUntilShutdown)
+{
+    {
+        TStartup startup;
+        TLumbraSettings& settings = StartSettings(startup);
+        settings.SetLanguage("");
+        SetupLanguage(startup).RegisterText("English", "%d rows", "%d records");
+        EXPECT_EQ(settings.GetLanguage(), "English");
+        EXPECT_EQ(Localize("%d rows", 2), "2 records");
+    }
+    EXPECT_EQ(Localize("%d rows", 2), "2 rows");
 }
 
 TEST_F(Localization, RegisteringATextAgainRaises)
