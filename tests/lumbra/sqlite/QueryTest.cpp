@@ -31,6 +31,18 @@ TEST(Query, AStatementThatWritesRunsOnceHoweverItIsBrowsed)
     EXPECT_EQ(db->GetSavepointCount(), 1);
 }
 
+TEST(Query, AFilterFetchesTheLargeValuesThatItCompares)
+{
+    TTestDatabase db("create table t(id integer primary key, b blob);" + Numbers(3) +
+                     "insert into t select i, cast(printf('%.200000c', 'x') || i as blob) from n");
+    for (const char* sql : {"select id, b from t where id > 0", "select id + 0 as id, b from t where id > 0"}) {
+        TOpenQuery query(db, sql);
+        query.SetFilter("[b] like '%2'");
+        query.SetFiltered(true);
+        EXPECT_THAT(Column(query, "id"), ElementsAre("2")) << sql;
+    }
+}
+
 TEST(Query, TheFilterGoesIntoTheTextOnlyWhereItMeansTheSame)
 {
     TTestDatabase db(
