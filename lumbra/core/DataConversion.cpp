@@ -9,12 +9,6 @@ static_assert(std::endian::native == std::endian::little, "values are copied as 
 static_assert(sizeof(QUuid) == 16, "a GUID is copied as it lies in memory");
 
 template <class T>
-QByteArray BytesOf(const T& value)
-{
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
-template <class T>
 T ZeroExtended(QByteArrayView bytes)
 {
     T value{};
@@ -58,7 +52,7 @@ QString BytesToAnsiString(QByteArrayView bytes)
 
 QByteArray ByteToBytes(quint8 value)
 {
-    return BytesOf(value);
+    return RawBytesOf(value).toByteArray();
 }
 
 quint8 BytesToByte(QByteArrayView bytes)
@@ -68,7 +62,7 @@ quint8 BytesToByte(QByteArrayView bytes)
 
 QByteArray IntegerToBytes(qint32 value)
 {
-    return BytesOf(value);
+    return RawBytesOf(value).toByteArray();
 }
 
 qint32 BytesToInteger(QByteArrayView bytes)
@@ -78,7 +72,7 @@ qint32 BytesToInteger(QByteArrayView bytes)
 
 QByteArray Int64ToBytes(qint64 value)
 {
-    return BytesOf(value);
+    return RawBytesOf(value).toByteArray();
 }
 
 qint64 BytesToInt64(QByteArrayView bytes)
@@ -88,7 +82,7 @@ qint64 BytesToInt64(QByteArrayView bytes)
 
 QByteArray CurrencyToBytes(Currency value)
 {
-    return BytesOf(value.Scaled());
+    return RawBytesOf(value.Scaled()).toByteArray();
 }
 
 Currency BytesToCurrency(QByteArrayView bytes)
@@ -98,7 +92,7 @@ Currency BytesToCurrency(QByteArrayView bytes)
 
 QByteArray DoubleToBytes(double value)
 {
-    return BytesOf(value);
+    return RawBytesOf(value).toByteArray();
 }
 
 double BytesToDouble(QByteArrayView bytes)
@@ -118,7 +112,7 @@ TDateTime BytesToDateTime(QByteArrayView bytes)
 
 QByteArray GUIDToBytes(const QUuid& value)
 {
-    return BytesOf(value);
+    return RawBytesOf(value).toByteArray();
 }
 
 QUuid BytesToGUID(QByteArrayView bytes)

@@ -10,6 +10,19 @@
 #include <QString>
 #include <QUuid>
 
+/// The value as it lies in memory, without a copy: valid only as long as the value is.
+template <class T>
+QByteArrayView RawBytesOf(const T& value)
+{
+    static_assert(std::is_trivially_copyable_v<T> && Q_BYTE_ORDER == Q_LITTLE_ENDIAN);
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
+inline QByteArrayView RawBytesOf(const QString& text)
+{
+    return {reinterpret_cast<const char*>(text.constData()), text.size() * qsizetype(sizeof(QChar))};
+}
+
 QByteArray StringToBytes(QStringView text);
 /// An odd last byte becomes a character of its own.
 QString BytesToString(QByteArrayView bytes);

@@ -1,5 +1,6 @@
 #include "lumbra/sqlite/RowLoader.h"
 
+#include "lumbra/core/DataConversion.h"
 #include "lumbra/sqlite/DataSetData.h"
 #include "lumbra/sqlite/SQLHandle.h"
 #include "lumbra/sqlite/Storage.h"
@@ -7,13 +8,6 @@
 namespace {
 
 constexpr qsizetype LargestSmallBlob = 255;
-
-template <class Number>
-QByteArrayView BytesOf(const Number& number)
-{
-    static_assert(Q_BYTE_ORDER == Q_LITTLE_ENDIAN, "Records keep numbers little-endian");
-    return {reinterpret_cast<const char*>(&number), sizeof number};
-}
 
 } // namespace
 
@@ -39,8 +33,8 @@ void TRowLoader::LoadColumn(const TSQLHandle& row, const TColumn& column, TDLSQL
     const TStorageClass storage = row.StorageClass(column.Index);
     const auto load = [&](QByteArrayView bytes) { record.LoadValue(field, bytes, quint8(storage)); };
     switch (storage) {
-    case TStorageClass::Integer: return load(BytesOf(row.ColumnInteger(column.Index)));
-    case TStorageClass::Float: return load(BytesOf(row.ColumnFloat(column.Index)));
+    case TStorageClass::Integer: return load(RawBytesOf(row.ColumnInteger(column.Index)));
+    case TStorageClass::Float: return load(RawBytesOf(row.ColumnFloat(column.Index)));
     case TStorageClass::Text: return load(row.ColumnUtf16(column.Index));
     case TStorageClass::Blob: {
         const QByteArrayView blob = row.ColumnBlob(column.Index);

@@ -10,7 +10,6 @@
 
 #include <QSet>
 
-#include <bit>
 #include <limits>
 
 namespace {
@@ -25,18 +24,6 @@ QSet<const TDLRecData*>& LiveRecords()
 {
     static QSet<const TDLRecData*> records;
     return records;
-}
-
-template <class TNumber>
-QByteArrayView BytesOf(const TNumber& number)
-{
-    static_assert(std::endian::native == std::endian::little);
-    return QByteArrayView(reinterpret_cast<const char*>(&number), sizeof number);
-}
-
-QByteArrayView BytesOf(const QString& text)
-{
-    return QByteArrayView(reinterpret_cast<const char*>(text.constData()), text.size() * qsizetype(sizeof(QChar)));
 }
 
 [[noreturn]] void FailFieldType(TFieldType type)
@@ -77,15 +64,15 @@ void TDLRecData::TCell::StoreValue(TFieldType type, const QVariant& value)
     case ftString:
     case ftMemo:
     case ftWideString:
-    case ftWideMemo: return Store(BytesOf(VarToStr(value)));
-    case ftInteger: return Store(BytesOf(qint32{VarToInt(value)}));
-    case ftLargeint: return Store(BytesOf(VarToInt64(value)));
-    case ftBoolean: return Store(BytesOf(quint8{VarToBool(value)}));
-    case ftFloat: return Store(BytesOf(VarToDouble(value)));
-    case ftCurrency: return Store(BytesOf(VarToCurrency(value).Scaled()));
+    case ftWideMemo: return Store(RawBytesOf(VarToStr(value)));
+    case ftInteger: return Store(RawBytesOf(qint32{VarToInt(value)}));
+    case ftLargeint: return Store(RawBytesOf(VarToInt64(value)));
+    case ftBoolean: return Store(RawBytesOf(quint8{VarToBool(value)}));
+    case ftFloat: return Store(RawBytesOf(VarToDouble(value)));
+    case ftCurrency: return Store(RawBytesOf(VarToCurrency(value).Scaled()));
     case ftDate:
     case ftTime:
-    case ftDateTime: return Store(BytesOf(VarToDateTime(value).Value));
+    case ftDateTime: return Store(RawBytesOf(VarToDateTime(value).Value));
     case ftGuid: return Share(GUIDToBytes(value.toUuid()));
     case ftBlob:
     case ftGraphic: return Share(VarToBytes(value));
@@ -291,7 +278,7 @@ QString TDLRecData::GetAsString(const TField& field) const
 
 void TDLRecData::SetAsString(const TField& field, const QString& value)
 {
-    SetData(field, BytesOf(value));
+    SetData(field, RawBytesOf(value));
 }
 
 bool TDLRecData::GetAsBoolean(const TField& field) const
@@ -301,7 +288,7 @@ bool TDLRecData::GetAsBoolean(const TField& field) const
 
 void TDLRecData::SetAsBoolean(const TField& field, bool value)
 {
-    SetData(field, BytesOf(quint8{value}));
+    SetData(field, RawBytesOf(quint8{value}));
 }
 
 void TDLRecData::SetNativeData(const TField& field, const QByteArray& value)
@@ -336,7 +323,7 @@ void TDLRecData::SetIndex(qint64 index)
 {
     FIndex = index;
     if (const TField* field = FDataSetData.GetRowIndexField())
-        LoadValue(*field, BytesOf(index), GetTag(*field));
+        LoadValue(*field, RawBytesOf(index), GetTag(*field));
 }
 
 TBookmark TDLRecData::GetBookmark() const
@@ -352,8 +339,8 @@ void TDLRecData::SaveToStream(QIODevice& stream) const
         if (bytes.size() > std::numeric_limits<qint32>::max())
             throw EStreamError(Localize("A value of %d bytes is too long for a record stream", bytes.size()));
         const quint8 flags = (cell.Flags & ~DiscardableFlag) | (FAllModified ? ModifiedFlag : 0);
-        WriteBuffer(stream, BytesOf(flags));
-        WriteBuffer(stream, BytesOf(qint32(bytes.size())));
+        WriteBuffer(stream, RawBytesOf(flags));
+        WriteBuffer(stream, RawBytesOf(qint32(bytes.size())));
         WriteBuffer(stream, bytes);
     }
 }
