@@ -143,6 +143,7 @@ public:
     bool IsBusy() const { return FRunning; }
     /// Raises unless a statement could run now.
     void CheckReady() const;
+    /// Stops the statement that is running, if there is one.
     void Interrupt();
     std::unique_ptr<TSQLHandle> CreateSQLHandle(const QString& sql);
     /// Prepares the handle's next statement.

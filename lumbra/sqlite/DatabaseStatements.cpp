@@ -39,7 +39,8 @@ void TDLSQLiteDatabase::CheckReady() const
 
 void TDLSQLiteDatabase::Interrupt()
 {
-    if (GetConnected())
+    // With nothing running, an idle statement would keep the request alive for whatever runs next.
+    if (FRunning)
         FSQLite3Driver->sqlite3_interrupt(GetHandle());
 }
 
@@ -129,6 +130,8 @@ void TDLSQLiteDatabase::Prepare(TSQLHandle& handle)
     // Before the listener, who may run statements and so replace SQLite's message.
     const QString message =
         result == SQLITE_OK ? QString() : FSQLite3Driver->sqlite3drv_get_error_msg(GetHandle(), result);
+    if (result == SQLITE_INTERRUPT)
+        ResetHandles();
     AfterPrepare(this, handle.Info().MaskedSQL, result);
     if (result != SQLITE_OK)
         throw CreateError(message, result, handle.CurrentStatement());
@@ -199,9 +202,13 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
         FSavepoints.Clear();
         NoteRollback();
     }
+    const QString message = FSQLite3Driver->sqlite3drv_get_error_msg(GetHandle(), result);
+    // SQLite goes on interrupting every statement for as long as any is open.
+    if (result == SQLITE_INTERRUPT)
+        ResetHandles();
     if (FCallbackFailure)
         std::rethrow_exception(std::exchange(FCallbackFailure, nullptr));
-    throw CreateError(FSQLite3Driver->sqlite3drv_get_error_msg(GetHandle(), result), result, handle.CurrentStatement());
+    throw CreateError(message, result, handle.CurrentStatement());
 }
 
 void TDLSQLiteDatabase::RunToEnd(TSQLHandle& handle)

@@ -149,6 +149,7 @@ private:
     TReadResult ReadRange(TRowRange range);
     TReadResult ReadInSequence(TRowRange range);
     TReadResult ReadKeptRows(TRowRange range);
+    void CheckColumns(const TSQLHandle& row) const;
     std::unique_ptr<TDLSQLiteRecData> LoadRow(const TSQLHandle& row, qint64 position);
     void SetRecordCount(qint64 count);
     void UpdateRecordCount();

@@ -201,6 +201,8 @@ TReadResult TDLSQLDataSet::ReadInSequence(TRowRange range)
     const TReadResult result = FDatabase->ReadRows(rows, [&] {
         if (reached >= range.First)
             InternalAddRecData(LoadRow(rows, reached));
+        else
+            CheckColumns(rows);
         return ++reached < range.End;
     });
     if (result == TReadResult::AtEnd)
@@ -231,11 +233,16 @@ TReadResult TDLSQLDataSet::ReadKeptRows(TRowRange range)
     return result;
 }
 
-std::unique_ptr<TDLSQLiteRecData> TDLSQLDataSet::LoadRow(const TSQLHandle& row, qint64 position)
+/// SQLite silently prepares a statement anew after a change of the schema; "*" may then mean other columns.
+void TDLSQLDataSet::CheckColumns(const TSQLHandle& row) const
 {
-    // SQLite silently prepares a statement anew after a change of the schema; "*" may then mean other columns.
     if (row.GetLastSteppedRecNo() == 1 && row.ColumnNames().mid(0, FColumnNames.size()) != FColumnNames)
         throw EDatabaseError(Localize("The columns have changed since the dataset was opened."));
+}
+
+std::unique_ptr<TDLSQLiteRecData> TDLSQLDataSet::LoadRow(const TSQLHandle& row, qint64 position)
+{
+    CheckColumns(row);
     std::unique_ptr<TDLSQLiteRecData> record = CreateRow();
     FLoader.Load(row, *record);
     record->SetSourceRow(position);
@@ -271,10 +278,13 @@ void TDLSQLDataSet::CalcRecordCount()
     if (FEofReached)
         return;
     // The first window may hold all rows, and a statement that may run only once must not be counted.
-    if (GetLastRecNo() == 0)
+    if (GetLastRecNo() == 0) {
         GetStore()->LoadWindow(0);
-    if (FEofReached || FAborted)
-        return;
+        if (FAborted)
+            throw EAbort();
+        if (FEofReached)
+            return;
+    }
     WhileReading([this] {
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());

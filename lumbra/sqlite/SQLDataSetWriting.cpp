@@ -30,8 +30,11 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
     // ON CONFLICT IGNORE; the last row id is then that of some other row.
     if (change.Changes == 0 && !FIsView)
         return std::nullopt;
-    NoteOwnChange(change);
     SetRowID(change.LastInsertRowID);
+    // Its key came from a default, so the row cannot be found again. It counts as somebody else's change.
+    if (FTableShape.WithoutRowID && KeyOf(*this).Values.contains(QVariant()))
+        return position;
+    NoteOwnChange(change);
 
     // The row is in the database: nothing that fails from here on may make the post fail.
     return GuardOr(std::optional(position), [&] {
@@ -78,12 +81,6 @@ std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const QVariant
     const bool inserted = formerKey.isEmpty();
     const bool isBulk = inserted && !FRefreshAfterInsert;
     const QVariantList typedKey = KeyOf(*this).Values;
-    if (typedKey.contains(QVariant())) {
-        // The key came from a default: the rows must be numbered anew.
-        FKeyedRows = std::make_unique<TKeyedRows>(*FDatabase, TKeyedQuery(FKeyedRows->GetQuery()));
-        FHasMisplacedRows = true;
-        return position;
-    }
     const bool surelyThere = isBulk && FKeyedRows->GetQuery().Condition.isEmpty() && !FTableShape.WithoutRowID;
     const std::optional<QVariantList> key = surelyThere ? typedKey : FKeyedRows->Lookup(typedKey);
     if (key == formerKey)

@@ -1,4 +1,6 @@
+#include "lumbra/core/Startup.h"
 #include "lumbra/sqlite/DriverHack.h"
+#include "lumbra/sqlite/Startup.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QFile>
@@ -45,7 +47,8 @@ TEST(Driver, ScanListsEachLibraryOnceAndLeavesTheOneInUseRunning)
 
     ASSERT_EQ(libraries.size(), 2);
     EXPECT_EQ(libraries[0].Name, SystemDriver()->GetDLLFileName());
-    EXPECT_THAT(libraries[1].Name.toStdString(), testing::MatchesRegex("/.*libsqlcipher.*"));
+    TSQLite3Driver chosen;
+    EXPECT_TRUE(chosen.sqlite3drv_load_library(libraries[1].Name) && chosen.sqlite3drv_supports_encryption());
     EXPECT_THAT(db.Rows("select a from t"), ElementsAre("1"));
 }
 
@@ -58,6 +61,19 @@ TEST(Driver, ClassCannotChangeOnceTheDriverExists)
     EXPECT_NE(driver->sqlite3_api_routines, nullptr);
     EXPECT_RAISES(drivers.SetDriverClass<TSQLite3Driver>(), EAssertionFailed,
                   "Cannot change driver class: at least one driver is already loaded");
+}
+
+TEST(Driver, StartUpGivesOneThatKnowsExtensionsAndUnloadsItAtTheEnd)
+{
+    SQLite3Drivers().Clear();
+    QPointer<TSQLite3Driver> driver;
+    {
+        TStartup startup;
+        StartSQLite(startup);
+        driver = SystemDriver();
+        EXPECT_TRUE(qobject_cast<TSQLite3DriverHackExtensions*>(driver));
+    }
+    EXPECT_TRUE(driver.isNull());
 }
 
 TEST(Extensions, AutomaticOnesReachNewConnectionsAndOutliveAReset)

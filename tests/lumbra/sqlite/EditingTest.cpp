@@ -153,6 +153,16 @@ TEST(Editing, AnIgnoredInsertLeavesNoRowThatWouldStandForAnother)
     EXPECT_EQ(table.GetRecordCount(), 1);
 }
 
+TEST(Editing, ARowWhoseKeyCameFromADefaultAsksForARefresh)
+{
+    TTestDatabase db("create table t(k text primary key default 'a', v) without rowid; insert into t values ('b', 1)");
+    TOpenTable table(db, "t");
+    AppendRow(table, {{"v", 2}});
+    EXPECT_EQ(table.GetPostedChanges(), 0);
+    table.Refresh();
+    EXPECT_THAT(Column(table, "k"), ElementsAre("a", "b"));
+}
+
 TEST(Editing, AFailingListenerDoesNotMakeAWrittenRowLookUnwritten)
 {
     TTestDatabase db("create table t(a)");

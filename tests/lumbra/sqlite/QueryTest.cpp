@@ -129,6 +129,19 @@ TEST(Query, AnInterruptedReadIsMarkedAndCanBeTakenUpAgain)
     EXPECT_FALSE(query.GetAborted());
 }
 
+TEST(Query, AnInterruptionHitsOnlyTheStatementThatIsRunning)
+{
+    TTestDatabase db(NumberedTable(3000));
+    TOpenQuery idle(db, "select * from t");
+    db->Interrupt();
+    EXPECT_EQ(db->GetRecordCount("select * from t"), 3000);
+
+    db->OnProgress = [&](QObject*, bool&) { db->Interrupt(); };
+    EXPECT_TRUE(TOpenQuery(db, EndlessQuery).GetAborted());
+    db->OnProgress = nullptr;
+    EXPECT_EQ(Column(idle, "id").size(), 3000);
+}
+
 TEST(Query, WhileAnotherStatementRunsItKeepsItsRowsAndLoadsAfterwards)
 {
     TTestDatabase db(NumberedTable(3000));
@@ -156,7 +169,9 @@ TEST(Query, AFailureAmongTheRowsClosesIt)
     EXPECT_THROW(overflowing.SetRecNo(950), ESQLiteException);
     EXPECT_FALSE(overflowing.GetActive());
 
-    TOpenTable shifted(db, "t");
+    TOpenTable table(db, "t");
+    TOpenQuery query(db, "select distinct * from t");
     db->Execute("drop table t; create table t(name, id);" + Numbers(1000) + "insert into t select i, i from n");
-    EXPECT_RAISES(shifted.SetRecNo(950), EDatabaseError, "The columns have changed since the dataset was opened.");
+    for (TDataSet* shifted : std::initializer_list<TDataSet*>{&table, &query})
+        EXPECT_RAISES(shifted->SetRecNo(950), EDatabaseError, "The columns have changed since the dataset was opened.");
 }

@@ -1,3 +1,4 @@
+#include "platform/data/DataSetTableModel.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QRandomGenerator>
@@ -203,6 +204,30 @@ TEST(Table, AWalkSeesEveryRowOnceWhileRowsBehindItGo)
         db->Execute("delete from t where id = ?", {seen.back()});
     }
     EXPECT_EQ(seen, Ids(1, 3000));
+}
+
+TEST(Table, IsScrolledAndEditedThroughAnItemModelWhileAnotherProgramWrites)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(LargeCount));
+    TOpenTable table(db, "t");
+    TDataSource source;
+    source.SetDataSet(&table);
+    TDataSetTableModel model;
+    model.SetDataSource(&source);
+    table.SetRecNo(LargeCount - 1000);
+    {
+        TOtherProgram other(db.Path(), "pragma synchronous = off");
+        other.Start(QString("delete from t where id = (select min(id) from t);\n").repeated(1000));
+        for (int step = 0; step < 20; ++step) {
+            table.Refresh();
+            const int row = int(table.GetRecordIndex()) + 10;
+            const QString id = model.index(row, 0).data().toString();
+            ASSERT_EQ(id, QString::number(LargeCount - 990 + 10 * step));
+            ASSERT_TRUE(model.setData(model.index(row, 1), "edited " + id, Qt::EditRole) && model.submit());
+        }
+    }
+    EXPECT_THAT(db.Shell("select count(*), sum(name like 'edited%'), sum(name = 'edited ' || id) from t"),
+                ElementsAre("99000|20|20"));
 }
 
 /// Whatever the user does, each row stands where SQLite's own ORDER BY puts it.

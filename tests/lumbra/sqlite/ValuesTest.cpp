@@ -1,6 +1,7 @@
 #include "lumbra/core/dataset/BlobCache.h"
 #include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/sqlite/Storage.h"
+#include "lumbra/sqlite/ZentDataSet.h"
 #include "platform/rtl/Variants.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
@@ -16,7 +17,33 @@ QString BlobTable(const QString& definition, int rows)
     return "create table " + definition + ";" + Numbers(rows) + "insert into t select i, randomblob(300) from n;";
 }
 
+/// One row of one column.
+struct TForeignValue : IZentDataSet, IZentField {
+    TFieldType GetDataType() const override { return ftDate; }
+    QString GetFieldName() const override { return "the day"; }
+    int GetSize() const override { return 0; }
+    int GetPrecision() const override { return 0; }
+    bool GetRequired() const override { return false; }
+    QVariant GetAsVariant() const override { return VarFrom(EncodeDate(2020, 1, 31)); }
+
+    IZentField* FieldByName(const QString&) override { return this; }
+    IZentField* GetFields(int) override { return this; }
+    int GetFieldCount() const override { return 1; }
+    void First() override {}
+    void Next() override {}
+    bool Bof() const override { return true; }
+    bool Eof() const override { return false; }
+};
+
 } // namespace
+
+TEST(Values, OfAForeignSourceAreInsertedByTheirType)
+{
+    TTestDatabase db("create table t([the day])");
+    TForeignValue source;
+    db->InsertCurrentRecord(source, "t");
+    EXPECT_THAT(db.Rows("select * from t"), ElementsAre("2020-01-31"));
+}
 
 TEST(Values, AreReadAsTheirFieldsTypeAndFlaggedWhereTheyDoNotFit)
 {

@@ -1,0 +1,16 @@
+#include "lumbra/sqlite/Startup.h"
+
+#include "lumbra/core/Startup.h"
+#include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/DriverHack.h"
+#include "lumbra/sqlite/TypeMappingExt.h"
+#include "platform/rtl/Rtti.h"
+
+void StartSQLite(TStartup& startup)
+{
+    RegisterExtensionClasses();
+    RegisterClass<TDLTypeMappingExt>();
+    RegisterClass<TDLSQLiteDatabase>();
+    SQLite3Drivers().SetDriverClass<TSQLite3DriverHackExtensions>();
+    startup.OnShutdown([] { SQLite3Drivers().Clear(); });
+}
