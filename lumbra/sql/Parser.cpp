@@ -211,8 +211,10 @@ void TSQLiteParser::GetExtensionInfo(TExtensionList& extensions) const
         return UnquoteIdentifier(parser.TextOf(literal).toString());
     };
     for (std::span<const TSymbol> rest = parser.GetSymbols(); !rest.empty(); rest = rest.subspan(1)) {
-        if (!IsLoadExtensionToken(parser, rest[0]) ||
-            !BeginsWith(rest.subspan(1), {sym::OpenParen, sym::StringLiteral}))
+        // In 'lib' || name the literal is not the file, and would be loaded in its place at the next opening.
+        const bool namesFile = BeginsWith(rest.subspan(1), {sym::OpenParen, sym::StringLiteral, sym::CloseParen}) ||
+                               BeginsWith(rest.subspan(1), {sym::OpenParen, sym::StringLiteral, sym::Comma});
+        if (!IsLoadExtensionToken(parser, rest[0]) || !namesFile)
             continue;
         const std::span<const TSymbol> arguments = rest.subspan(2);
         const bool hasEntryPoint = BeginsWith(arguments.subspan(1), {sym::Comma, sym::StringLiteral, sym::CloseParen});

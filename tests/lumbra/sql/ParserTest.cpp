@@ -73,7 +73,7 @@ TEST(Parser, UsesTheRebuiltTextOnlyWhenItMeansTheSame)
 TEST(Parser, ListsTheExtensionsThatAQueryLoads)
 {
     const TSQLiteParser parser("select LOAD_EXTENSION('it''s'), load_extension('b', 'init'), load_extension(?), "
-                               "load_extension('b', 'init'), load_extension(");
+                               "load_extension('b', 'init'), load_extension('lib' || 'c'), load_extension(");
     TExtensionList list;
     parser.GetExtensionInfo(list);
     EXPECT_TRUE(parser.IsLoadExtension());
