@@ -4,24 +4,33 @@
 #include "lumbra/sql/Tokenizer.h"
 #include "platform/rtl/Text.h"
 
+#include <algorithm>
+#include <array>
 #include <deque>
 #include <mutex>
 
 namespace {
 
+/// The ASCII characters at which a statement, a quote, a comment or the text may begin or end.
+constexpr auto Delimiters = [] {
+    std::array<bool, 128> table{};
+    for (const char c : {';', '\'', '"', '`', '[', '-', '/', '\0'})
+        table[c] = true;
+    return table;
+}();
+
 /// The size of the text up to and with its first ";" outside quotes and comments.
 std::optional<qsizetype> SizeThroughSemicolon(QStringView text)
 {
-    for (qsizetype i = 0; i < text.size() && !text[i].isNull();) {
-        const char16_t c = text[i].unicode();
-        if (c == u';')
-            return i + 1;
-        if (IsOpeningQuote(c))
-            i += QuotedSize(text.sliced(i)).value_or(text.size() - i);
-        else if (c == u'-' || c == u'/')
-            i += std::max<qsizetype>(CommentSize(text.sliced(i)), 1);
+    const auto isDelimiter = [](QChar c) { return c.unicode() < Delimiters.size() && Delimiters[c.unicode()]; };
+    for (auto at = text.begin(); (at = std::find_if(at, text.end(), isDelimiter)) != text.end() && !at->isNull();) {
+        const QStringView rest(at, text.end());
+        if (*at == u';')
+            return at + 1 - text.begin();
+        if (IsOpeningQuote(at->unicode()))
+            at += QuotedSize(rest).value_or(rest.size());
         else
-            ++i;
+            at += std::max<qsizetype>(CommentSize(rest), 1);
     }
     return std::nullopt;
 }
@@ -36,13 +45,23 @@ QStringView NextWord(TTokenScanner& scanner)
 bool BeginsTrigger(QStringView statement)
 {
     TTokenScanner scanner(statement);
-    const QStringView first = NextWord(scanner);
-    const QStringView second = NextWord(scanner);
-    if (SameText(first, u"CREATE") && SameText(second, u"TRIGGER"))
-        return true;
-    const bool temporary = SameText(first, u"CREATE") && (SameText(second, u"TEMP") || SameText(second, u"TEMPORARY"));
-    const bool explained = SameText(second, u"CREATE");
-    return (temporary || explained) && SameText(NextWord(scanner), u"TRIGGER");
+    QStringView word = NextWord(scanner);
+    const auto skip = [&](QStringView optional) {
+        if (SameText(word, optional))
+            word = NextWord(scanner);
+    };
+    // Any word counts like EXPLAIN: a typing error must not make statements of the trigger's body.
+    if (!SameText(word, u"CREATE")) {
+        word = NextWord(scanner);
+        skip(u"QUERY");
+        skip(u"PLAN");
+    }
+    if (!SameText(word, u"CREATE"))
+        return false;
+    word = NextWord(scanner);
+    skip(u"TEMP");
+    skip(u"TEMPORARY");
+    return SameText(word, u"TRIGGER");
 }
 
 /// A trigger ends at an END that stands alone between two semicolons; the END of a CASE never does.
@@ -73,22 +92,22 @@ qsizetype UnfinishedSize(QStringView text)
 /// The statements of the scripts that were split last. Finding a script does not renew it.
 class TSplitCache {
 public:
-    std::optional<QStringList> Find(const QString& text)
+    std::optional<TStatementList> Find(const QString& script)
     {
         const std::lock_guard lock(FLock);
-        for (const TEntry& entry : FEntries) {
-            if (entry.Text == text)
-                return entry.Statements;
+        for (const TStatementList& entry : FEntries) {
+            if (entry.GetScript() == script)
+                return entry;
         }
         return std::nullopt;
     }
 
-    void Add(const QString& text, const QStringList& statements)
+    void Add(const TStatementList& statements)
     {
         const std::lock_guard lock(FLock);
-        if (!FEntries.empty() && FEntries.back().Text.size() > LargestKeptText)
+        if (!FEntries.empty() && FEntries.back().GetScript().size() > LargestKeptText)
             FEntries.pop_back();
-        FEntries.push_back({text, statements});
+        FEntries.push_back(statements);
         if (FEntries.size() > Capacity)
             FEntries.pop_front();
     }
@@ -98,56 +117,50 @@ private:
     /// 1 MiB. A larger text stays only while it is the newest: an import passes thousands of them.
     static constexpr qsizetype LargestKeptText = 1024 * 1024 / sizeof(QChar);
 
-    struct TEntry {
-        QString Text;
-        QStringList Statements;
-    };
-
     std::mutex FLock;
-    std::deque<TEntry> FEntries;
+    std::deque<TStatementList> FEntries;
 };
 
 } // namespace
 
-QStringList SplitSQL(const QString& text)
+TStatementList SplitSQL(const QString& script)
 {
-    if (text.isEmpty())
+    if (script.isEmpty())
         return {};
     const auto trace = TLogging::BeginProc("SplitSQL");
     static TSplitCache cache;
-    if (auto cached = cache.Find(text))
+    if (auto cached = cache.Find(script))
         return *std::move(cached);
-    const bool mayHoldTrigger = ContainsText(text, u"TRIGGER") && ContainsText(text, u"CREATE");
-    QStringList statements = mayHoldTrigger ? SafeSplitSQL(text) : FastSplitSQL(text);
-    cache.Add(text, statements);
+    const bool mayHoldTrigger = ContainsText(script, u"TRIGGER") && ContainsText(script, u"CREATE");
+    TStatementList statements = mayHoldTrigger ? SafeSplitSQL(script) : FastSplitSQL(script);
+    cache.Add(statements);
     return statements;
 }
 
-QStringList FastSplitSQL(QStringView text)
+TStatementList FastSplitSQL(const QString& script)
 {
     const auto trace = TLogging::BeginProc("FastSplitSQL");
-    QStringList statements;
-    while (!text.isEmpty()) {
-        const qsizetype size = SizeThroughSemicolon(text).value_or(text.size());
-        statements.append(text.first(size).toString());
-        text = text.sliced(size);
-    }
-    return statements;
+    QList<QStringView> pieces;
+    for (QStringView rest = script; !rest.isEmpty(); rest = rest.sliced(pieces.last().size()))
+        pieces.append(rest.first(SizeThroughSemicolon(rest).value_or(rest.size())));
+    return {script, std::move(pieces)};
 }
 
-QStringList SafeSplitSQL(QStringView text)
+TStatementList SafeSplitSQL(const QString& script)
 {
     const auto trace = TLogging::BeginProc("SafeSplitSQL");
-    QStringList statements;
-    while (const auto firstToken = TTokenScanner(text).Next()) {
-        if (!statements.isEmpty())
-            text = QStringView(firstToken->Text.begin(), text.end());
-        const auto finished = BeginsTrigger(text) ? TriggerSize(text) : SizeThroughSemicolon(text);
-        const qsizetype size = finished ? *finished : UnfinishedSize(text);
-        statements.append(text.first(size).toString());
-        text = text.sliced(size);
+    QList<QStringView> pieces;
+    QStringView rest = script;
+    while (const auto firstToken = TTokenScanner(rest).Next()) {
+        if (!pieces.isEmpty())
+            rest = QStringView(firstToken->Text.begin(), rest.end());
+        std::optional<qsizetype> size = SizeThroughSemicolon(rest);
+        if (size && BeginsTrigger(rest.first(*size)))
+            size = TriggerSize(rest);
+        pieces.append(rest.first(size ? *size : UnfinishedSize(rest)));
+        rest = rest.sliced(pieces.last().size());
     }
-    if (!text.isEmpty())
-        statements.append(text.toString());
-    return statements;
+    if (!rest.isEmpty())
+        pieces.append(rest);
+    return {script, std::move(pieces)};
 }

@@ -4,13 +4,14 @@
 // unclosed quote keeps the rest of the text in one piece. Whatever follows the last statement, if only a line
 // break, is a last piece. Nothing here fails, and any thread may call.
 
-#include <QStringList>
+#include "lumbra/sql/StatementList.h"
 
 /// Chooses the splitter that the text needs. Recent scripts are answered from a cache.
-QStringList SplitSQL(const QString& text);
+TStatementList SplitSQL(const QString& script);
 
 /// Knows no triggers. The pieces add up to the text: each begins right behind the previous ";".
-QStringList FastSplitSQL(QStringView text);
+TStatementList FastSplitSQL(const QString& script);
 
 /// Keeps triggers whole. Every statement but the first begins at its first token, without the comments before it.
-QStringList SafeSplitSQL(QStringView text);
+/// One that lacks its ";" ends at its last token, so it may be the last piece but one.
+TStatementList SafeSplitSQL(const QString& script);

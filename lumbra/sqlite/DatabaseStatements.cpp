@@ -94,7 +94,7 @@ int TDLSQLiteDatabase::InternalPrepare(TSQLHandle& handle)
     handle.Finalize();
     if (handle.Complete())
         return SQLITE_OK;
-    const QString sql = handle.FItems[handle.FNext];
+    const QString sql = handle.NextStatement();
     handle.FInfo = TStatementInfo(sql);
     BeforePrepare(this, handle.FInfo.MaskedSQL);
 
@@ -115,10 +115,10 @@ int TDLSQLiteDatabase::InternalPrepare(TSQLHandle& handle)
         return result;
 
     handle.FIsQuery = handle.ColumnCount() > 0 && FSQLite3Driver->sqlite3_stmt_readonly(handle.FStatement);
-    ++handle.FNext;
+    handle.DropNextStatement();
     // Where the splitter and SQLite disagree about the end of a statement, the rest must not get lost.
     if (const QString rest = QString::fromUtf8(tail, text.cend() - tail); HoldsStatement(rest)) {
-        handle.FItems.insert(handle.FNext, rest.startsWith(QChar::Null) ? rest.sliced(1) : rest);
+        handle.FLeftOver = rest.startsWith(QChar::Null) ? rest.sliced(1) : rest;
         handle.FInfo = TStatementInfo(QString::fromUtf8(text.constData(), tail - text.constData()));
     }
     return result;
@@ -139,7 +139,7 @@ void TDLSQLiteDatabase::Prepare(TSQLHandle& handle)
 
 std::unique_ptr<TSQLHandle> TDLSQLiteDatabase::PrepareSQL(const QString& sql)
 {
-    auto handle = std::make_unique<TSQLHandle>(*this, QStringList{sql});
+    auto handle = std::make_unique<TSQLHandle>(*this, TStatementList(sql));
     Prepare(*handle);
     return handle;
 }

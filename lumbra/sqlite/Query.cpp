@@ -47,8 +47,8 @@ void TDLQuery::ExecSQL()
 void TDLQuery::Initialize()
 {
     // Behind a UNION a WHERE would filter only the last part, behind an aggregate the wrong rows.
-    QStringList statements = SplitSQL(FText);
-    statements.removeIf([](const QString& piece) { return !HoldsStatement(piece); });
+    TStatementList statements = SplitSQL(FText);
+    statements.removeIf([](QStringView piece) { return !HoldsStatement(piece); });
     const QString select = StripTerminators(statements.value(0));
     const bool takesWhere = GetFiltered() && statements.size() == 1 && GetDatabase()->IsSimpleSelect(select);
     const QString condition = takesWhere ? GetFilterCondition(select) : QString();

@@ -4,10 +4,10 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"
 
-TSQLHandle::TSQLHandle(TDLSQLiteDatabase& database, QStringList statements)
+TSQLHandle::TSQLHandle(TDLSQLiteDatabase& database, TStatementList statements)
     : FDatabase(&database), FItems(std::move(statements))
 {
-    FItems.removeIf([](const QString& piece) { return !HoldsStatement(piece); });
+    FItems.removeIf([](QStringView piece) { return !HoldsStatement(piece); });
     database.FSQLHandles.append(this);
 }
 
@@ -24,6 +24,13 @@ TDLSQLiteDatabase& TSQLHandle::Database() const
     if (!Prepared())
         throw ESQLiteException(Localize("Database not connected."));
     return *FDatabase;
+}
+
+void TSQLHandle::DropNextStatement()
+{
+    if (FLeftOver.isEmpty())
+        ++FNext;
+    FLeftOver.clear();
 }
 
 bool TSQLHandle::Step()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "lumbra/sql/StatementList.h"
 #include "lumbra/sqlite/Driver.h"
 #include "lumbra/sqlite/StatementInfo.h"
 
@@ -15,11 +16,11 @@ class TSQLHandle {
 public:
     Q_DISABLE_COPY_MOVE(TSQLHandle)
 
-    TSQLHandle(TDLSQLiteDatabase& database, QStringList statements);
+    TSQLHandle(TDLSQLiteDatabase& database, TStatementList statements);
     ~TSQLHandle();
 
     /// No statement is left to prepare.
-    bool Complete() const { return FNext >= FItems.size(); }
+    bool Complete() const { return FLeftOver.isEmpty() && FNext >= FItems.size(); }
     const QString& CurrentStatement() const { return FInfo.SQL; }
     const TStatementInfo& Info() const { return FInfo; }
     bool Prepared() const { return FStatement != nullptr; }
@@ -67,14 +68,18 @@ private:
     friend class TDLSQLiteDatabase;
 
     TDLSQLiteDatabase& Database() const;
+    QString NextStatement() const { return FLeftOver.isEmpty() ? FItems.value(FNext) : FLeftOver; }
+    void DropNextStatement();
     int BindValue(int index, const QVariant& value);
 
     TDLSQLiteDatabase* FDatabase;
     /// Set while a statement is prepared.
     const TSQLite3Driver* FDriver = nullptr;
     sqlite3_stmt* FStatement = nullptr;
-    QStringList FItems;
+    TStatementList FItems;
     qsizetype FNext = 0;
+    /// What SQLite did not read of the last item; it comes before the next one.
+    QString FLeftOver;
     TStatementInfo FInfo;
     qint64 FLastSteppedRecNo = 0;
     bool FIsQuery = false;

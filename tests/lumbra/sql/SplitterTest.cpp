@@ -13,6 +13,17 @@ const QString Trigger = "CREATE TRIGGER t AFTER UPDATE ON a BEGIN\n"
                         "  SELECT ';END;'; -- done\n"
                         "End /* of t */ ;";
 
+QStringList Split(const QString& script)
+{
+    return SplitSQL(script).ToStringList();
+}
+
+/// A list from the cache shares its pieces with the one that was put there.
+bool AreShared(const TStatementList& a, const TStatementList& b)
+{
+    return a.begin() == b.begin();
+}
+
 } // namespace
 
 TEST(Splitter, CutsOnlyAtSemicolonsOutsideQuotesAndComments)
@@ -27,52 +38,66 @@ TEST(Splitter, CutsOnlyAtSemicolonsOutsideQuotesAndComments)
         {";", ";"},
     };
     for (const QStringList& statements : scripts) {
-        EXPECT_EQ(FastSplitSQL(statements.join("")), statements);
-        EXPECT_EQ(SafeSplitSQL(statements.join("")), statements);
+        EXPECT_EQ(FastSplitSQL(statements.join("")).ToStringList(), statements);
+        EXPECT_EQ(SafeSplitSQL(statements.join("")).ToStringList(), statements);
     }
-    EXPECT_THAT(SplitSQL(""), ElementsAre());
+    EXPECT_THAT(Split(""), ElementsAre());
 }
 
 TEST(Splitter, KeepsTriggersWhole)
 {
-    for (const QString start : {"CREATE", "create temp", "CREATE/**/TEMPORARY", "explain create", "\uFEFFcreate\f"}) {
+    for (const QString start : {"CREATE", "create temp", "CREATE/**/TEMPORARY", "explain create",
+                                "explain query plan create temp", "oops create", "\uFEFFcreate\f"}) {
         const QString trigger = start + Trigger.sliced(QString("CREATE").size());
-        EXPECT_THAT(SplitSQL(trigger + "\nselect 1;"), ElementsAre(trigger, "select 1;"));
+        EXPECT_THAT(Split(trigger + "\nselect 1;"), ElementsAre(trigger, "select 1;"));
     }
-    EXPECT_THAT(SplitSQL("create table a(trigger);begin;end;"),
-                ElementsAre("create table a(trigger);", "begin;", "end;"));
-    EXPECT_THAT(SplitSQL(Trigger.chopped(1)), ElementsAre(Trigger.section(" /* of", 0, 0), " /* of t */ "));
+    EXPECT_THAT(Split(";" + Trigger), ElementsAre(";", Trigger));
+    EXPECT_THAT(Split("create table a(trigger);begin;end;"), ElementsAre("create table a(trigger);", "begin;", "end;"));
+    EXPECT_THAT(Split(Trigger.chopped(1)), ElementsAre(Trigger.section(" /* of", 0, 0), " /* of t */ "));
 }
 
 TEST(Splitter, KeepsWhatStandsBetweenStatementsOnlyWithoutTriggers)
 {
-    EXPECT_THAT(SplitSQL(" a; /*1*/ b /*2*/"), ElementsAre(" a;", " /*1*/ b /*2*/"));
-    EXPECT_THAT(SplitSQL(" a; /*create*/ b /*trigger*/"), ElementsAre(" a;", "b", " /*trigger*/"));
+    EXPECT_THAT(Split(" a; /*1*/ b /*2*/"), ElementsAre(" a;", " /*1*/ b /*2*/"));
+    EXPECT_THAT(Split(" a; /*create*/ b /*trigger*/"), ElementsAre(" a;", "b", " /*trigger*/"));
 }
 
 TEST(Splitter, LosesNothingBehindANulCharacter)
 {
     const QString script = QString("a;b") + QChar() + ";c;";
-    EXPECT_EQ(FastSplitSQL(script).join(""), script);
-    EXPECT_EQ(SafeSplitSQL(script).join(""), script);
+    EXPECT_EQ(FastSplitSQL(script).ToStringList().join(""), script);
+    EXPECT_EQ(SafeSplitSQL(script).ToStringList().join(""), script);
+}
+
+TEST(Splitter, CopiesNoTextAndKeepsItAlive)
+{
+    for (const auto split : {FastSplitSQL, SafeSplitSQL}) {
+        QString script = "select 1;select 2;";
+        const QChar* buffer = script.constData();
+        const TStatementList statements = split(script);
+        script.fill(u'x');
+        EXPECT_EQ(statements.begin()->data(), buffer);
+        EXPECT_EQ(statements.value(1), "select 2;");
+        EXPECT_EQ(statements.value(2), "");
+    }
 }
 
 TEST(SplitCache, AnswersOnlyTheVerySameText)
 {
     for (const QString script : {"select 'é';", "select 'e\u0301';", "SELECT 'é';"})
-        EXPECT_THAT(SplitSQL(script), ElementsAre(script));
+        EXPECT_THAT(Split(script), ElementsAre(script));
 }
 
 TEST(SplitCache, DropsTheOldestAndKeepsALargeTextOnlyWhileItIsTheNewest)
 {
-    const QStringList first = SplitSQL("select 'first';");
+    const TStatementList first = SplitSQL("select 'first';");
     for (int i = 1; i < 64; ++i)
         SplitSQL("select " + QString::number(i));
-    EXPECT_TRUE(SplitSQL("select 'first';").isSharedWith(first));
+    EXPECT_TRUE(AreShared(SplitSQL("select 'first';"), first));
 
     const QString large(2'000'000, u'x');
-    EXPECT_TRUE(SplitSQL(large).isSharedWith(SplitSQL(large)));
-    EXPECT_FALSE(SplitSQL("select 'first';").isSharedWith(first));
+    EXPECT_TRUE(AreShared(SplitSQL(large), SplitSQL(large)));
+    EXPECT_FALSE(AreShared(SplitSQL("select 'first';"), first));
     EXPECT_TRUE(large.isDetached());
 }
 

@@ -32,7 +32,8 @@ TEST(Statements, AScriptStopsAtItsFirstFailureAndNamesIt)
 TEST(Statements, WhatTheSplitterLeftInOnePieceIsRunToo)
 {
     TTestDatabase db("create table t(a)");
-    TSQLHandle piece(*db.Get(), {"savepoint one; insert into t values (1); insert into t values (2); -- no more"});
+    TSQLHandle piece(*db.Get(),
+                     TStatementList("savepoint one; insert into t values (1); insert into t values (2); -- no more"));
     while (!piece.Complete()) {
         db->Prepare(piece);
         db->ExecuteNext(piece);
