@@ -12,7 +12,10 @@ namespace {
 /// The comments of a text, handed out from front to back. Those between two tokens stay together, as written.
 class TCommentReader {
 public:
-    TCommentReader(QStringView sql, std::vector<TSymbol> tokens) : FSQL(sql), FTokens(std::move(tokens)) {}
+    /// Comments inside the `verbatim` stretches are passed over: they are written back with those.
+    TCommentReader(QStringView sql, std::span<const TSymbol> verbatim)
+        : FSQL(sql), FTokens(ScanWithoutSlashComments(sql)), FVerbatim(verbatim)
+    {}
 
     /// Those not taken yet that stand before the token with that index, or before the end for the number of tokens.
     QStringList TakeBefore(std::size_t token)
@@ -22,7 +25,7 @@ public:
             const qsizetype start = FNextGap == 0 ? 0 : FTokens[FNextGap - 1].End();
             const qsizetype end = FNextGap < FTokens.size() ? FTokens[FNextGap].Pos : FSQL.size();
             const QStringView gap = FSQL.sliced(start, end - start);
-            if (gap.contains(u'-') || gap.contains(u'/'))
+            if ((gap.contains(u'-') || gap.contains(u'/')) && !IsVerbatim(start))
                 comments += Trim(gap);
         }
         return comments;
@@ -39,8 +42,16 @@ public:
     }
 
 private:
+    bool IsVerbatim(qsizetype position) const
+    {
+        const auto endsBefore = [position](const TSymbol& stretch) { return stretch.End() <= position; };
+        const auto stretch = std::partition_point(FVerbatim.begin(), FVerbatim.end(), endsBefore);
+        return stretch != FVerbatim.end() && stretch->Pos <= position;
+    }
+
     QStringView FSQL;
     std::vector<TSymbol> FTokens;
+    std::span<const TSymbol> FVerbatim;
     std::size_t FNextGap = 0;
 };
 
@@ -48,15 +59,6 @@ void AppendComments(QString& script, const QStringList& comments)
 {
     for (const QString& comment : comments)
         script += comment + CrLf;
-}
-
-/// A module's arguments are written back with the comments inside them, which must not come twice.
-void RemoveCommentsKeptIn(const TSQLStmt& statement, QStringList& comments)
-{
-    if (const auto* table = dynamic_cast<const TCreateVirtualTableStmt*>(&statement)) {
-        const QString arguments = table->Arguments.join(u',');
-        comments.removeIf([&arguments](const QString& comment) { return arguments.contains(comment); });
-    }
 }
 
 std::size_t IndexOfSymbolAt(std::span<const TSymbol> symbols, qsizetype position)
@@ -86,16 +88,16 @@ QString FormatSQL(const QString& sql)
         throw Exception(parser->GetErrorMessage());
 
     const std::span<const TSymbol> symbols = parser->GetSymbols();
-    TCommentReader reader(sql, ScanWithoutSlashComments(sql));
+    // A text that had to be rebuilt has lost all its comments, also those inside a module's arguments.
+    const bool wasRebuilt = parser->GetSource() != sql;
+    TCommentReader reader(sql, wasRebuilt ? std::span<const TSymbol>() : parser->GetVerbatimStretches());
     QString script;
     auto statementEnd = parser->GetStatementEnds().begin();
     for (const auto& statement : parser->GetSQLList()) {
         std::size_t end = IndexOfSymbolAt(symbols, *statementEnd++);
         if (end == symbols.size() && reader.EndsInOpenComment())
             --end;
-        QStringList comments = reader.TakeBefore(end);
-        RemoveCommentsKeptIn(*statement, comments);
-        AppendComments(script, comments);
+        AppendComments(script, reader.TakeBefore(end));
         script += statement->GetText() + u';' + CrLf + CrLf;
     }
     AppendComments(script, reader.TakeRest());

@@ -91,6 +91,7 @@ void TSQLiteBaseParser::Parse()
 {
     FSQLList.clear();
     FStatementEnds.clear();
+    FVerbatimStretches.clear();
     do {
         if (auto statement = SqlStmt()) {
             FSQLList.push_back(std::move(statement));

@@ -19,6 +19,8 @@ public:
     const TSQLStmtList& GetSQLList() const { return FSQLList; }
     /// For each statement, the position of the token behind it.
     const std::vector<qsizetype>& GetStatementEnds() const { return FStatementEnds; }
+    /// What the statements hold exactly as it was written, comments included, in the order of the text.
+    std::span<const TSymbol> GetVerbatimStretches() const { return FVerbatimStretches; }
     TSQLStmtList TakeSQLList() { return std::move(FSQLList); }
     /// Null unless the text is exactly one statement without errors.
     std::unique_ptr<TSQLStmt> TakeSingleStatement();
@@ -183,4 +185,5 @@ private:
 
     TSQLStmtList FSQLList;
     std::vector<qsizetype> FStatementEnds;
+    std::vector<TSymbol> FVerbatimStretches;
 };

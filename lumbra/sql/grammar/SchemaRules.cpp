@@ -125,13 +125,13 @@ std::unique_ptr<TCreateVirtualTableStmt> TSQLiteBaseParser::CreateVirtualTableSt
 /// The same stretch of the source that SQLite hands to the module, which may mind every blank in it.
 QString TSQLiteBaseParser::ModuleArgument()
 {
-    const qsizetype start = NextSymbol().Pos;
-    qsizetype end = start;
+    TSymbol argument{.Kind = sym::NoSymbol, .Pos = NextSymbol().Pos};
     for (int depth = 0; !At({sym::NoSymbol, sym::Eof}) && (depth > 0 || !At({sym::Comma, sym::CloseParen})); Get()) {
         depth += At(sym::OpenParen) - At(sym::CloseParen);
-        end = NextSymbol().End();
+        argument.Len = NextSymbol().End() - argument.Pos;
     }
-    return GetSource().sliced(start, end - start);
+    FVerbatimStretches.push_back(argument);
+    return TextOf(argument).toString();
 }
 
 /// Starts at the word for the kind of object.

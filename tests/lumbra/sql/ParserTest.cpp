@@ -192,6 +192,10 @@ TEST(FormatSQL, KeepsEachCommentInFrontOfItsStatement)
          "/* in */\nCREATE TRIGGER [r] INSERT ON [t]\nBEGIN\n  SELECT 1;\nEND;\n\n"},
         {"create virtual table t using m(/* out */ a /* in */ b)",
          "/* out */\nCREATE VIRTUAL TABLE [t] USING [m](a /* in */ b);\n\n"},
+        {"/* c */ explain create virtual table t using m(a /* c */ b /* d */, e)",
+         "/* c */\n/* d */\nEXPLAIN CREATE VIRTUAL TABLE [t] USING [m](\n  a /* c */ b, \n  e);\n\n"},
+        {"create virtual table t using m(a /* in */ b) // end",
+         "/* in */\n// end\nCREATE VIRTUAL TABLE [t] USING [m](a b);\n\n"},
     };
     for (auto& [sql, expected] : cases)
         EXPECT_EQ(FormatSQL(sql), expected.replace("\n", "\r\n"));
