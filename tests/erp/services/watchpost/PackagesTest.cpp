@@ -47,6 +47,7 @@ TEST_P(ServicePackage, InstallsAProgramItsUnitAndTheSharedFolder)
     const TScratchSystem system;
     const TCommandResult packing = Pack(service, system.Path("debs"), system.PublicKey());
     ASSERT_EQ(packing.ExitCode, 0) << packing.Errors;
+    EXPECT_TRUE(QFile::exists(system.Path("debs/_CPack_Packages/" + service))) << "It has no work folder of its own";
     const QFileInfo package = QDir(system.Path("debs")).entryInfoList({"*.deb"}).value(0);
     system.Dpkg({"--install", package.filePath()});
 
