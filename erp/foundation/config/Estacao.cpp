@@ -139,7 +139,12 @@ TModelEstacao TControllerEstacao::preencherEstacao(const QSqlRecord& row) const
     for (const auto& [column, member] : NumberColumns)
         estacao.*member = row.value(column).toInt();
     try {
-        estacao.Senha = FDatabase.GetSettings().Reveal(row.value("SENHA").toString());
+        const TSettings& settings = FDatabase.GetSettings();
+        estacao.Senha = settings.Reveal(row.value("SENHA").toString());
+        // The column's default is the setting as it was at the very first start, and a package starts its
+        // service before anybody can have entered one.
+        if (estacao.Senha.isEmpty() && SameText(estacao.Usuario, "SYSDBA"))
+            estacao.Senha = settings.Get(Setting::FirebirdAdminPassword);
     } catch (const Exception& failure) {
         FDatabase.ReportError(
             Format("Erro na senha da estação %s - %d --> %s", estacao.Contrato, estacao.Filial, failure.Message()));

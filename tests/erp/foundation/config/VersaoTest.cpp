@@ -57,6 +57,19 @@ TEST_F(Migrations, TheDefaultPasswordIsTheSettingInProtectedForm)
                 IsEmpty());
 }
 
+TEST_F(Migrations, AnAdministratorPasswordThatIsEnteredAfterTheFirstStartStillCounts)
+{
+    Home.AddStation({{"FILIAL", 1}});
+    Home.AddStation({{"FILIAL", 2}, {"SENHA", "its own"}});
+    Home.AddStation({{"FILIAL", 3}, {"USUARIO", "ANA"}});
+    Home.Set(Setting::FirebirdAdminPassword, "late");
+
+    QStringList passwords;
+    for (const TModelEstacao& estacao : TFrmDM(Home.Settings(), {}).Estacoes.listagem())
+        passwords << estacao.Senha;
+    EXPECT_THAT(passwords, ElementsAre("late", "its own", ""));
+}
+
 TEST_F(Migrations, AnOlderFileKeepsItsStationsAndToleratesColumnsThatAreThere)
 {
     Home.AddStation({{"FILIAL", 1}});
