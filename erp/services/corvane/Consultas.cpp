@@ -88,14 +88,16 @@ QString Consignment(const TConsignmentKinds& kinds, const TSource& source)
     const auto items = [](const char* value, const char* situation) {
         return Format("(select %s from MOVIMENTOITENS where MOI_MOV = MOV_COD and MOI_SIT = '%s')", value, situation);
     };
+    const auto roundedSumWhere = [](const QString& kind, const QString& value, const char* name) {
+        return Format("cast(sum(iif(%s, %s, 0)) as numeric(15,2)) as %s", kind, value, name);
+    };
     const auto pieces = [&](const QString& kind, const char* situation, const char* name) {
-        return Format("cast(coalesce(sum(iif(%s, %s, 0)), 0) as numeric(15,2)) as %s", kind,
-                      items("sum(MOI_QTD)", situation), name);
+        return roundedSumWhere(kind, items("sum(MOI_QTD)", situation), name);
     };
     return ByRegister({SumWhere(kinds.Shipment, "MOV_TOP", "REMESSA_CONSIGNADA_TOTAL"),
                        SumWhere(kinds.Shipment, "1", "REMESSA_CONSIGNADA_QUANTIDADE"),
                        pieces(kinds.ShipmentPieces, "R", "REMESSA_CONSIGNADA_PECAS"),
-                       SumWhere(kinds.ReturnTotal, "MOV_TOP", "DEVOLUCAO_CONSIGNADA_TOTAL"),
+                       roundedSumWhere(kinds.ReturnTotal, "MOV_TOP", "DEVOLUCAO_CONSIGNADA_TOTAL"),
                        SumWhere(kinds.Return, "1", "DEVOLUCAO_CONSIGNADA_QUANTIDADE"),
                        pieces(kinds.Return, "D", "DEVOLUCAO_CONSIGNADA_PECAS"),
                        SumWhere(kinds.Sale, items("sum(MOI_QTD * MOI_PRU)", "V"), "VENDA_CONSIGNADA_TOTAL"),
@@ -162,6 +164,7 @@ struct TPriceList {
     }
 
     /// Where the company's own kind of table has no price, the other's counts, together with its promotion.
+    /// 0 is no price either: it is what a row holds before anybody has entered one.
     QString Columns(const TMarca& marca) const
     {
         QString own = "coalesce(PMT_%1.PMT_%2, EPM_%1.EPM_%2)";
@@ -202,6 +205,7 @@ TStatements LantixStatements(const TLoja& loja, const TMarca& marca)
     const QString registers = "CAIXA join FILIAL on FIL_EMP = CXA_EMP and FIL_COD = CXA_FIL ";
     const QString ofStore = "CXA_EMP = :EMPRESA and CXA_FIL = :FILIAL and CXA_TIP = :TIPO";
     const QString ofDay = "join MOVIMENTO on MOV_EMP = CXA_EMP and MOV_FIL = CXA_FIL and MOV_DTF = CXA_DTA";
+    // A register without money is sent too: its only sale may have been cancelled since the last bundle.
     const QString cashBook = "left join MOVIMENTOCAIXA on MCX_EMP = CXA_EMP and MCX_FIL = CXA_FIL "
                              "and MCX_DTA = CXA_DTA and MCX_PER = CXA_PER and MCX_TIP = 8";
     const QString instalments = "left " + ofDay +
@@ -210,7 +214,8 @@ TStatements LantixStatements(const TLoja& loja, const TMarca& marca)
                                 "left join FORMAPAGTO on FPA_COD = iif(MOP_TIP = 1, MOP_FPA, MOV_FPC)";
     const QString items =
         ofDay + (byPeriod ? " and MOV_PER = CXA_PER" : "") +
-        " join MOVIMENTOITENS on MOI_MOV = MOV_COD join PRODUTO on PRO_EMP = MOI_EMP and PRO_COD = MOI_PRO";
+        " join MOVIMENTOITENS on MOI_MOV = MOV_COD join PRODUTO on PRO_EMP = MOI_EMP and PRO_COD = MOI_PRO"
+        " join PRODUTOFILIAL on PRF_EMP = PRO_EMP and PRF_PRO = PRO_COD and PRF_FIL = iif(FIL_CEM = 'S', 1, CXA_FIL)";
     const QString shipment = "MOV_MOT = 4 and MOV_SIT = 'R'";
     const QString returned = "MOV_MOT = 1 and MOV_SIT = 'D'";
     const QString sale = Format("MOV_MOT = 4 and MOV_SIT = '%s'", byPeriod ? "S" : "V");
@@ -224,8 +229,7 @@ TStatements LantixStatements(const TLoja& loja, const TMarca& marca)
             {registers + items, {ofStore, "MOV_TOP > 0", "(MOV_MOT in (4, 9) or MOV_MOT = 1 and MOI_SIT = 'D')"}},
             {"iif(PRO_TIP = 'P', PRO_COD, -1) as PRO_COD"}),
         .Estoque = LantixStock(marca),
-        .Consignado =
-            Consignment({shipment, shipment, returned, returned, sale}, {registers + "left " + ofDay, {ofStore}}),
+        .Consignado = Consignment({shipment, shipment, returned, returned, sale}, {registers + ofDay, {ofStore}}),
     };
 }
 

@@ -259,9 +259,15 @@ TEST_F(CorvaneOnGarmentRetail, EachStoreWithATypeGetsItsOwnBundleAndMark)
         Run(instalment.arg(values));
     const QString item =
         "insert into MOVIMENTOITENS (MOI_EMP, MOI_COD, MOI_MOV, MOI_PRO, MOI_SIT, MOI_QTD, MOI_PRU) values (1, %1)";
-    for (const char* values : {"1, 1, 101, 'V', 2, 40", "2, 1, 201, 'S', 1, 20", "3, 3, 101, 'S', 1, 10"})
+    for (const char* values :
+         {"1, 1, 101, 'V', 2, 40", "2, 1, 201, 'S', 1, 20", "3, 3, 101, 'S', 1, 10", "4, 3, 201, 'S', 1, 999"})
         Run(item.arg(values));
-    Run("update PRODUTO set PRO_TIP = 'S' where PRO_COD = 201;"
+    // Store 3 sells the head office's range; store 4 has its own, without product 201.
+    const QString carried = "insert into PRODUTOFILIAL (PRF_EMP, PRF_FIL, PRF_PRO) values (1, %1)";
+    for (const char* values : {"1, 101", "1, 201", "4, 101"})
+        Run(carried.arg(values));
+    Run("update FILIAL set FIL_CEM = 'S' where FIL_COD = 3;"
+        "update PRODUTO set PRO_TIP = 'S' where PRO_COD = 201;"
         "insert into MOVIMENTOCAIXA (MCX_COD, MCX_EMP, MCX_FIL, MCX_DTA, MCX_PER, MCX_TIP, MCX_CRT) values (1, 1, 4, "
         "TODAY, 2, 8, 10)");
     Central.Handle(Upload, [&](const TCentralCall&) { return QString(Central.Calls(Upload).size() == 1 ? "0" : "1"); });
@@ -302,6 +308,8 @@ TEST_F(CorvaneOnGarmentRetail, PricesComeFromTheCompanysKindOfTableOrElseFromThe
     EXPECT_THAT(stock(), UnorderedElementsAre("101 12 44 39.9 33 31 7", "201 0 60 0 0 0 0"));
     Run("update EMPRESA set EMP_TCP = 'P'; update PROPSISTEMA set PRS_PPDT = 'S'");
     EXPECT_THAT(stock(), UnorderedElementsAre("101 12 55 0 33 31 7", "201 0 66 0 0 0 0"));
+    Run("update EMPRESAPAUTAPRODUTO set EPP_PRV = 0 where EPP_PAT = 1");
+    EXPECT_THAT(stock(), Contains("101 12 44 39.9 33 31 7"));
 }
 
 } // namespace
