@@ -1,6 +1,7 @@
 #include "lumbra/core/Startup.h"
 
 #include "lumbra/core/Async.h"
+#include "lumbra/core/CharsetDetector.h"
 #include "lumbra/core/LogFile.h"
 #include "lumbra/core/Profiler.h"
 #include "lumbra/core/Tasks.h"
@@ -58,6 +59,12 @@ void StartProfiler(TStartup& startup)
     });
 }
 
+void StartEncodingDetector(TStartup& startup)
+{
+    RegisterEncodingDetector(std::make_unique<TEncodingDetectorChsdet>());
+    startup.OnShutdown(UnregisterEncodingDetector);
+}
+
 void StartBackgroundWork(TStartup& startup)
 {
     SetApplicationTerminating(false);
@@ -95,5 +102,6 @@ void StartCore(TStartup& startup, const QString& iniFileName)
     if (switches.ReadBool("Profiler", "Enabled", false))
         StartProfiler(startup);
     InstallDateTimeFields();
+    StartEncodingDetector(startup);
     StartBackgroundWork(startup);
 }
