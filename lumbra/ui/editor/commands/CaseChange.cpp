@@ -46,7 +46,7 @@ void TCaseChange::Change(const std::vector<TLineSpan>& spans) const
 
 char32_t TCaseChange::Changed(char32_t letter, int index) const
 {
-    const bool toUpper = FCase == TLetterCase::Upper || (FCase == TLetterCase::Title && index == 0) ||
-                         (FCase == TLetterCase::Toggled && !QChar::isUpper(letter));
+    const bool toUpper = FCase == TCaseConversion::Upper || (FCase == TCaseConversion::Title && index == 0) ||
+                         (FCase == TCaseConversion::Toggled && !QChar::isUpper(letter));
     return toUpper ? QChar::toUpper(letter) : QChar::toLower(letter);
 }

@@ -71,13 +71,13 @@ void ExecuteEdit(TCustomSynEdit& editor, const TCommandCall& call)
     case ecShiftTab: return indentation.ShiftTab();
     case ecBlockIndent: return indentation.IndentBlock();
     case ecBlockUnindent: return indentation.UnindentBlock();
-    case ecUpperCase: return TCaseChange(editor, TLetterCase::Upper).ChangeWord();
-    case ecLowerCase: return TCaseChange(editor, TLetterCase::Lower).ChangeWord();
-    case ecToggleCase: return TCaseChange(editor, TLetterCase::Toggled).ChangeWord();
-    case ecTitleCase: return TCaseChange(editor, TLetterCase::Title).ChangeWord();
-    case ecUpperCaseBlock: return TCaseChange(editor, TLetterCase::Upper).ChangeBlock();
-    case ecLowerCaseBlock: return TCaseChange(editor, TLetterCase::Lower).ChangeBlock();
-    case ecToggleCaseBlock: return TCaseChange(editor, TLetterCase::Toggled).ChangeBlock();
+    case ecUpperCase: return TCaseChange(editor, TCaseConversion::Upper).ChangeWord();
+    case ecLowerCase: return TCaseChange(editor, TCaseConversion::Lower).ChangeWord();
+    case ecToggleCase: return TCaseChange(editor, TCaseConversion::Toggled).ChangeWord();
+    case ecTitleCase: return TCaseChange(editor, TCaseConversion::Title).ChangeWord();
+    case ecUpperCaseBlock: return TCaseChange(editor, TCaseConversion::Upper).ChangeBlock();
+    case ecLowerCaseBlock: return TCaseChange(editor, TCaseConversion::Lower).ChangeBlock();
+    case ecToggleCaseBlock: return TCaseChange(editor, TCaseConversion::Toggled).ChangeBlock();
     default: return;
     }
 }

@@ -23,7 +23,7 @@ void TIndentation::Tab() const
     DeleteSelection(crDelete);
     const TBufferCoord caret = Caret();
     const int tabWidth = FLayout.GetTabWidth();
-    const std::optional<int> smartWidth = Has(eoSmartTabs) ? SmartTabWidth() : std::nullopt;
+    const std::optional<int> smartWidth = SmartTabWidth();
     const QStringView before = FLines.View({caret.Line, 1, caret.Char});
 
     QString blanks = "\t";
@@ -37,7 +37,7 @@ void TIndentation::Tab() const
 std::optional<int> TIndentation::SmartTabWidth() const
 {
     const int cells = CellsBefore(Caret());
-    for (int line = Caret().Line - 1; line >= 1; --line) {
+    for (int line = Caret().Line - 1; line >= 1 && Has(eoSmartTabs); --line) {
         const QString& text = FLines.Line(line);
         const int below = FLayout.OffsetOfColumn(text, cells + 1).Index;
         if (below < text.size())

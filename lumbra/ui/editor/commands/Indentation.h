@@ -15,7 +15,7 @@ public:
 
 private:
     bool TabsWorkOnBlock() const;
-    /// The cells up to the next word in a line above; none if no line reaches the caret.
+    /// The cells up to the next word in a line above; none without smart tabs or such a line.
     std::optional<int> SmartTabWidth() const;
     int BackTabTarget() const;
     /// For each line of the block, the place at which it is indented.

@@ -33,7 +33,7 @@ TSearchRun::TSearchRun(TCustomSynEdit& editor, TSearchRequest request)
         FRequest.From = Caret();
 }
 
-TSearchResult TSearchRun::Run()
+TTextSearchResult TSearchRun::Run()
 {
     if (!FEditor.GetSearchEngine())
         throw ESynEditError(Localize("No search engine has been assigned"));
@@ -44,12 +44,26 @@ TSearchResult TSearchRun::Run()
     TMatches matches = FindMatches();
     if (matches.empty()) {
         FEditor.OnSearchNotFound(&FEditor, FRequest.Search);
-        return {};
+        return {.Range = FRequest.Range};
     }
     if (FReplaces)
-        return {.Count = ReplaceMatches(matches), .AnyMatch = true};
+        return ReplaceInRange(matches);
     Show(matches.front().Span);
-    return {.Count = 1, .AnyMatch = true};
+    return {.Count = 1, .AnyMatch = true, .Range = FRequest.Range};
+}
+
+TTextSearchResult TSearchRun::ReplaceInRange(TMatches& matches) const
+{
+    // The text behind the range stays, so its end keeps its distance from the ends of text and line.
+    const TSelection range = FRequest.Range.value_or(TSelection());
+    const int linesBehind = FLines.Count() - range.End().Line;
+    const int charsBehind = FLines.EndOfLine(range.End().Line).Char - range.End().Char;
+
+    TTextSearchResult result{.Count = ReplaceMatches(matches), .AnyMatch = true};
+    const TBufferCoord lineEnd = FLines.EndOfLine(FLines.Count() - linesBehind);
+    if (FRequest.Range)
+        result.Range = {range.Begin(), {lineEnd.Char - charsBehind, lineEnd.Line}, range.Mode};
+    return result;
 }
 
 std::vector<TLineSpan> TSearchRun::Scope() const

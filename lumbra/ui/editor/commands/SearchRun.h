@@ -12,10 +12,12 @@ struct TSearchRequest {
     std::optional<TBufferCoord> From = {};
 };
 
-struct TSearchResult {
+struct TTextSearchResult {
     /// The matches that were found or replaced, without those that the user skipped.
     int Count = 0;
     bool AnyMatch = false;
+    /// The selection that was searched in, around the same text as before the replacements.
+    std::optional<TSelection> Range = {};
 };
 
 /// One search or replacement with an editor's search engine. All matches are found before anything is
@@ -25,7 +27,7 @@ class TSearchRun : private TEditorCommands {
 public:
     TSearchRun(TCustomSynEdit& editor, TSearchRequest request);
 
-    TSearchResult Run();
+    TTextSearchResult Run();
 
 private:
     using TMatches = std::vector<TSpanReplacement>;
@@ -35,6 +37,7 @@ private:
     std::vector<TLineSpan> Scope() const;
     TMatches FindMatches() const;
     void Show(TLineSpan match) const;
+    TTextSearchResult ReplaceInRange(TMatches& matches) const;
     int ReplaceMatches(TMatches& matches) const;
     TSynReplaceAction Ask(const TSpanReplacement& match) const;
     /// Returns where the last new text ends.

@@ -220,15 +220,14 @@ void TTextPainter::PaintLetters(QStringView row, const TRun& run)
 
 void TTextPainter::PaintUnusualLetter(QStringView letter, int column, int cells)
 {
-    constexpr char16_t controlPictures = 0x2400;
     const int x = FView.XOf(column);
     const QChar first = letter.front();
     if (IsBlank(first) && FShowsSpecialChars)
         DrawAt(x + (cells - 1) * FEditor.GetCharWidth() / 2, first == u'\t' ? TabSymbol : SpaceSymbol);
     else if (first.category() != QChar::Other_Control)
-        DrawAt(x, letter.toString());
+        DrawAt(x, letter.toString().normalized(QString::NormalizationForm_C));
     else if (first != u'\t')
-        DrawAt(x, first < u' ' ? QChar(controlPictures + first.unicode()) : QChar(QChar::ReplacementCharacter));
+        DrawAt(x, QChar(QChar::ReplacementCharacter));
 }
 
 void TTextPainter::PaintLineEnd(int column, TColumns selected)

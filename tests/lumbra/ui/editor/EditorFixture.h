@@ -1,17 +1,13 @@
 #pragma once
 
-#include "lumbra/ui/editor/SynEdit.h"
+#include "lumbra/ui/editor/SynMemo.h"
 #include "lumbra/ui/highlighters/SqlHighlighter.h"
 #include "tests/support/Testing.h"
 
 void PrintTo(TBufferCoord value, std::ostream* out);
 void PrintTo(TDisplayCoord value, std::ostream* out);
 
-/// The options that the program's SQL editors have.
-constexpr TSynEditorOptions SqlOptions = eoAltSetsColumnMode | eoAutoIndent | eoAutoSizeMaxScrollWidth |
-                                         eoDragDropEditing | eoDropFiles | eoEnhanceHomeKey | eoEnhanceEndKey |
-                                         eoGroupUndo | eoHideShowScrollbars | eoKeepCaretX | eoShowScrollHint |
-                                         eoSmartTabDelete | eoSmartTabs | eoTabIndent | eoTabsToSpaces;
+constexpr TSynEditorOptions SqlOptions = TZentSynMemo::SqlEditorOptions;
 
 /// Texts in these tests show the caret as "¦" and the other end of the selection as "^". Each "·" in
 /// front of a mark is a place beyond the end of the line.
