@@ -82,6 +82,8 @@ void TCustomSynEdit::LinesReplaced(const TLineChange& change)
     const bool rowsMoved = FLayout.LinesReplaced(change);
     const bool coloursMoved = FScanner.LinesReplaced(change);
     FView.InvalidateLines(change.Start.Line, rowsMoved || coloursMoved ? TEditorViewport::ToTheEnd : change.Start.Line);
+    if (rowsMoved)
+        FView.InvalidateGutterFrom(change.Start.Line);
     FMarks.LinesReplaced(change, GetLines().Count());
     FTextChanged = true;
 

@@ -265,7 +265,6 @@ public:
     TDisplayCoord PixelsToNearestRowColumn(QPoint point) const;
     std::optional<TBufferCoord> GetPositionOfMouse() const;
 
-    /// These repaint text and gutter of the lines alike.
     void InvalidateLines(int firstLine, int lastLine);
     void InvalidateLine(int line) { InvalidateLines(line, line); }
     void InvalidateSelection() { InvalidateLines(GetBlockBegin().Line, GetBlockEnd().Line); }

@@ -175,7 +175,7 @@ void TCustomSynEdit::InvalidateLines(int firstLine, int lastLine)
 
 void TCustomSynEdit::InvalidateGutter()
 {
-    viewport()->update(0, 0, FView.GutterWidth(), viewport()->height());
+    Update([this] { FView.InvalidateGutterFrom(1); });
 }
 
 void TCustomSynEdit::Repaint()

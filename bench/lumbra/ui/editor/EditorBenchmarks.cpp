@@ -48,7 +48,7 @@ public:
 
     void OpenAndJump(const QString& text, int line)
     {
-        Compare({.Name = "editor: open 1,000,000 lines, jump to the middle" + FSuffix,
+        Compare({.Name = "editor: open 1,000,000 lines and jump" + FSuffix,
                  .Ours =
                      [&] {
                          ShowInOurs(text, {1, line});
@@ -58,7 +58,7 @@ public:
                          ShowInQts(text, {1, line});
                      },
                  .Prepare = [&] { Clear(); },
-                 .Rounds = 1});
+                 .Rounds = 3});
     }
 
     void Type(const QString& name, const QString& text, TBufferCoord place, const QString& keys)

@@ -19,6 +19,15 @@ TTextLine MakeLine(QString text, TLineBreak lineBreak)
     return {std::move(text), lineBreak, plain};
 }
 
+/// Several times as fast as `QStringView::count`, which looks at one character at a time.
+qsizetype CountLineFeeds(QStringView text)
+{
+    qsizetype count = 0;
+    for (qsizetype at = text.indexOf(u'\n'); at >= 0; at = text.indexOf(u'\n', at + 1))
+        ++count;
+    return count;
+}
+
 template <typename Lines>
 QString Join(const Lines& lines, int count)
 {
@@ -47,7 +56,7 @@ TTextFragment ToFragment(QStringView text, std::optional<TLineBreak> uniformBrea
         return found < 0 ? text.size() : found;
     };
     TTextFragment lines;
-    lines.reserve(text.count(u'\n') + 1);
+    lines.reserve(CountLineFeeds(text) + 1);
     qsizetype start = 0;
     qsizetype lf = -1;
     qsizetype cr = -1;

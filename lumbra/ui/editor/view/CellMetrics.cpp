@@ -44,7 +44,7 @@ void TCellMetrics::Measure(const QFont& font, const std::vector<TFontStyles>& st
     FBaseline = 1;
     int descent = 0;
     for (const TFontStyles style : styles) {
-        const QFont styled = Styled(style);
+        const QFont styled = ShapingFontFor(style);
         const QFontMetricsF metrics(styled);
         FCharWidth = std::max(FCharWidth, qRound(AdvanceOf(styled)));
         FBaseline = std::max(FBaseline, qRound(metrics.ascent()));
@@ -53,7 +53,7 @@ void TCellMetrics::Measure(const QFont& font, const std::vector<TFontStyles>& st
     FLineHeight = std::max(FBaseline + descent + extraLineSpacing, 1);
 }
 
-QFont TCellMetrics::Styled(TFontStyles style) const
+QFont TCellMetrics::ShapingFontFor(TFontStyles style) const
 {
     QFont font = FFont;
     font.setBold(style & fsBold);
@@ -68,7 +68,8 @@ const QFont& TCellMetrics::FontFor(TFontStyles style) const
     auto found = FStyledFonts.find(style.toInt());
     if (found == FStyledFonts.end()) {
         // The font's own advance is a fraction, by which a long run would drift off the cells.
-        QFont font = Styled(style);
+        QFont font = ShapingFontFor(style);
+        font.setStyleStrategy(QFont::StyleStrategy(font.styleStrategy() | QFont::PreferNoShaping));
         font.setLetterSpacing(QFont::AbsoluteSpacing, FCharWidth - AdvanceOf(font));
         found = FStyledFonts.insert(style.toInt(), font);
     }

@@ -18,7 +18,10 @@ public:
     int CharWidth() const { return FCharWidth; }
     int LineHeight() const { return FLineHeight; }
     int Baseline() const { return FBaseline; }
+    /// For letters that stand each for itself: it saves the time of joining them.
     const QFont& FontFor(TFontStyles style) const;
+    /// For a letter with accents, and for text that need not keep to the cells.
+    QFont ShapingFontFor(TFontStyles style) const;
 
     /// 0 for an accent that sits on the letter in front of it. Not for tabs.
     int CellsOf(char32_t letter) const { return letter < FirstMeasured ? 1 : MeasuredCellsOf(letter); }
@@ -28,7 +31,6 @@ private:
     static constexpr char32_t FirstMeasured = 0xA0;
 
     int MeasuredCellsOf(char32_t letter) const;
-    QFont Styled(TFontStyles style) const;
 
     QFont FFont;
     int FCharWidth = 1;

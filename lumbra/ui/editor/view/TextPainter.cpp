@@ -224,8 +224,10 @@ void TTextPainter::PaintUnusualLetter(QStringView letter, int column, int cells)
     const QChar first = letter.front();
     if (IsBlank(first) && FShowsSpecialChars)
         DrawAt(x + (cells - 1) * FEditor.GetCharWidth() / 2, first == u'\t' ? TabSymbol : SpaceSymbol);
+    else if (NextCharacter(letter, 0) < letter.size())
+        DrawAccentedAt(x, letter.toString());
     else if (first.category() != QChar::Other_Control)
-        DrawAt(x, letter.toString().normalized(QString::NormalizationForm_C));
+        DrawAt(x, letter.toString());
     else if (first != u'\t')
         DrawAt(x, QChar(QChar::ReplacementCharacter));
 }
@@ -248,13 +250,22 @@ void TTextPainter::DrawAt(int x, const QString& text)
     FPainter.drawText(x, FRowTop + FEditor.GetMetrics().Baseline(), text);
 }
 
+void TTextPainter::DrawAccentedAt(int x, const QString& letter)
+{
+    const QFont former = FPainter.font();
+    FPainter.setFont(FEditor.GetMetrics().ShapingFontFor(StyleOf(former)));
+    // Many fonts have the whole letter, but no accent to put on top of another.
+    DrawAt(x, letter.normalized(QString::NormalizationForm_C));
+    FPainter.setFont(former);
+}
+
 void TTextPainter::PaintComposition(const QString& text)
 {
     if (text.isEmpty())
         return;
     const QPoint corner = FEditor.RowColumnToPixels(FEditor.GetDisplayXY());
     FRowTop = corner.y();
-    FPainter.setFont(FEditor.GetMetrics().FontFor(fsUnderline));
+    FPainter.setFont(FEditor.GetMetrics().ShapingFontFor(fsUnderline));
     FPainter.setPen(ToQColor(FEditor.GetFontColor()));
     const QSize size(FPainter.fontMetrics().horizontalAdvance(text), FEditor.GetLineHeight());
     FPainter.fillRect(QRect(corner, size), ToQColor(EditorBackground()));

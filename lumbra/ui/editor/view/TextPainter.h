@@ -50,6 +50,7 @@ private:
     void PaintUnusualLetter(QStringView letter, int column, int cells);
     void PaintLineEnd(int column, TColumns selected);
     void DrawAt(int x, const QString& text);
+    void DrawAccentedAt(int x, const QString& letter);
 
     TCustomSynEdit& FEditor;
     QPainter& FPainter;

@@ -113,6 +113,7 @@ void TEditorViewport::ShowChanges()
     } else {
         window.update(FShownCaret);
         ScrollPixels();
+        window.update(AreaOf({FGutterInvalidFrom, ToTheEnd}, {0, 0, FGutterWidth, window.height()}));
         if (FInvalidLines)
             RepaintLines(*FInvalidLines);
         RepaintSelectionChange(before.Selection, FShownState.Selection);
@@ -123,6 +124,7 @@ void TEditorViewport::ShowChanges()
         window.update(caret);
     }
     FInvalidLines.reset();
+    FGutterInvalidFrom = ToTheEnd;
     FShownOrigin = FOrigin;
     FShownCaret = caret;
     RestartBlinking();
@@ -141,18 +143,22 @@ void TEditorViewport::ScrollPixels()
         window.scroll(0, rows * FEditor.GetLineHeight());
 }
 
-void TEditorViewport::RepaintLines(TLineRange lines) const
+QRect TEditorViewport::AreaOf(TLineRange lines, QRect strip) const
 {
     const int topLine = FEditor.RowToLine(FOrigin.Row);
     const int bottomLine = FEditor.RowToLine(FOrigin.Row + FLinesInWindow);
     if (lines.Last < topLine || lines.First > bottomLine)
-        return;
-    QRect area = FEditor.viewport()->rect();
+        return {};
     if (lines.First > topLine)
-        area.setTop(YOf(FEditor.LineToRow(lines.First)));
+        strip.setTop(YOf(FEditor.LineToRow(lines.First)));
     if (lines.Last < bottomLine)
-        area.setBottom(YOf(FEditor.LineToRow(lines.Last + 1)) - 1);
-    FEditor.viewport()->update(area);
+        strip.setBottom(YOf(FEditor.LineToRow(lines.Last + 1)) - 1);
+    return strip;
+}
+
+void TEditorViewport::RepaintLines(TLineRange lines) const
+{
+    FEditor.viewport()->update(AreaOf(lines, FEditor.viewport()->rect().adjusted(FGutterWidth, 0, 0, 0)));
 }
 
 void TEditorViewport::RepaintSelectionChange(const TSelection& before, const TSelection& now) const

@@ -44,7 +44,9 @@ public:
     void ScrollTo(TDisplayCoord origin);
     void Reveal(TDisplayCoord cell, TCaretPlacing placing);
 
+    /// Their text, not their gutter.
     void InvalidateLines(int firstLine, int lastLine);
+    void InvalidateGutterFrom(int line) { FGutterInvalidFrom = std::min(FGutterInvalidFrom, line); }
     void InvalidateAll() { FAllInvalid = true; }
     void ShowChanges();
 
@@ -62,6 +64,8 @@ private:
 
     int RowToShow(int row, TCaretPlacing placing) const;
     void ScrollPixels();
+    /// The part of `strip` that shows these lines.
+    QRect AreaOf(TLineRange lines, QRect strip) const;
     void RepaintLines(TLineRange lines) const;
     void RepaintSelectionChange(const TSelection& before, const TSelection& now) const;
     bool ShowsCaret() const;
@@ -74,6 +78,7 @@ private:
     TDisplayCoord FOrigin;
 
     bool FAllInvalid = true;
+    int FGutterInvalidFrom = ToTheEnd;
     std::optional<TLineRange> FInvalidLines;
     /// What the pixels stand for once Qt has painted all that it was asked to.
     TDisplayCoord FShownOrigin;
