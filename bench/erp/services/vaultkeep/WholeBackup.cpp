@@ -1,7 +1,9 @@
 #include "bench/support/Comparison.h"
 #include "erp/services/vaultkeep/BackupRun.h"
 #include "erp/services/vaultkeep/Division.h"
+#include "platform/firebird/Services.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/PendingFile.h"
 #include "tests/support/erp/TestHome.h"
 
 #include <QCoreApplication>
@@ -31,12 +33,31 @@ void Run(const QString& program, const QStringList& arguments, const QString& ou
            program + ": " + tool.readAllStandardError());
 }
 
+void RunGbak(const TFirebirdServer& server, const QString& database, const QString& backup)
+{
+    const QString service = Format("%s/%d:service_mgr", server.Host, server.Port);
+    Run("gbak", {"-b", "-se", service, "-user", server.User, "-password", server.Password, database, "stdout"}, backup);
+}
+
+void CompareTheBackupAlone(const TFirebirdServer& server, const QString& database)
+{
+    const TTempFolder folder;
+    const auto backUp = [&] {
+        TPendingFile backup(folder.Path("ours.fbk"), "backup");
+        TFirebirdServices(server).Backup(database, backup.File());
+        backup.Commit();
+    };
+    Compare({.Name = "vaultkeep: its backup alone / gbak",
+             .Ours = backUp,
+             .Reference = [&] { RunGbak(server, database, folder.Path("reference.fbk")); },
+             .Rounds = 3,
+             .Clock = TComparison::TClock::Wall});
+}
+
 void BackUpWithTheTools(const TFirebirdServer& server, const QString& database)
 {
     const TTempFolder folder;
-    const QString service = Format("%s/%d:service_mgr", server.Host, server.Port);
-    Run("gbak", {"-b", "-se", service, "-user", server.User, "-password", server.Password, database, "stdout"},
-        folder.Path("backup.fbk"));
+    RunGbak(server, database, folder.Path("backup.fbk"));
     Run("7z", {"a", "-mx=5", "-mmt=4", folder.Path("backup.7z"), folder.Path("backup.fbk")});
     Run("7z", {"t", folder.Path("backup.7z")});
     Run("split", {"--bytes=4M", folder.Path("backup.7z"), folder.Path("part")});
@@ -50,6 +71,7 @@ int main(int argc, char** argv)
     const TTestFirebird firebird;
     const QString database = firebird.Create(TTestDatabase::Lantix);
     Fill(firebird, database, ScaledSize(DatabaseSize));
+    CompareTheBackupAlone(firebird.Server(), database);
 
     TTestHome home;
     const TTempFolder backups;
