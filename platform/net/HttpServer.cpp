@@ -25,11 +25,19 @@ TServerRequest ReadHead(const httplib::Request& request)
     return result;
 }
 
-bool ReadContent(const httplib::Request& request, const httplib::ContentReader& reader, TServerRequest& result)
+enum class TContent { Keep, Discard };
+
+bool ReadContent(const httplib::Request& request, const httplib::ContentReader& reader, TContent content,
+                 TServerRequest& result)
 {
     // Without either header there is no body, but the library would wait for one until the client hangs up.
     if (!request.has_header("Content-Length") && !request.has_header("Transfer-Encoding"))
         return true;
+
+    if (content == TContent::Discard) {
+        const auto skip = [](const auto&...) { return true; };
+        return request.is_multipart_form_data() ? reader(skip, skip) : reader(skip);
+    }
 
     QByteArray* target = &result.Body;
     const auto append = [&](const char* data, size_t size) {
@@ -96,7 +104,9 @@ private:
         };
         const auto withContent = [this](const httplib::Request& request, httplib::Response& reply,
                                         const httplib::ContentReader& reader) {
-            if (TServerRequest received = ReadHead(request); ReadContent(request, reader, received))
+            TServerRequest received = ReadHead(request);
+            // A stranger must not be able to fill our memory.
+            if (ReadContent(request, reader, Admits(received) ? TContent::Keep : TContent::Discard, received))
                 WriteResponse(Answer(received), reply);
         };
         const std::string anyPath = ".*";
@@ -120,9 +130,14 @@ private:
             throw ENetError(QString("Cannot listen on %1:%2").arg(FOptions.Host).arg(wanted));
     }
 
+    bool Admits(const TServerRequest& request) const
+    {
+        return !FOptions.BasicAuthentication || IsLoggedIn(request, *FOptions.BasicAuthentication);
+    }
+
     THttpResponse Answer(const TServerRequest& request) const
     {
-        if (FOptions.BasicAuthentication && !IsLoggedIn(request, *FOptions.BasicAuthentication))
+        if (!Admits(request))
             return {.Status = Unauthorized, .Headers = {{"WWW-Authenticate", "Basic realm=\"REST\""}}};
         try {
             return FHandler(request);

@@ -189,7 +189,7 @@ TEST(HttpServer, OnlyTheRightLoginReachesTheHandler)
     const auto status = [&](const std::optional<TCredentials>& login) {
         THttpClient client;
         client.BasicAuthentication = login;
-        return client.Send({"POST", QString("http://127.0.0.1:%1/x").arg(server.GetPort())}).Status;
+        return client.Send({"POST", QString("http://127.0.0.1:%1/x").arg(server.GetPort()), {}, "order"}).Status;
     };
 
     EXPECT_EQ(status(TCredentials{"app", "Secret"}), 200);
