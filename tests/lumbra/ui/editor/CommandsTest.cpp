@@ -234,6 +234,16 @@ TEST_F(Commands, HandlersSeeChangeAndCancelThem)
     EXPECT_EQ(log.join(','), "before A,after A,before B,before  ,after  ");
 }
 
+TEST_F(Commands, AWrappedColumnBlockIsCutRowByRow)
+{
+    Editor.SetWordWrap(true);
+    Load("a^bcde fghij\nk\nlmn¦o", smColumn);
+    FitTo(Editor, 8, 10);
+    Do({ecCut});
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "bc\ngh\n  \nmn");
+    EXPECT_EQ(State(), "a¦de fij\nk\nlo");
+}
+
 TEST_F(Commands, TheCaretWalksThroughWrappedRows)
 {
     Editor.SetWordWrap(true);
