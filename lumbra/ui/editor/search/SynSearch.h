@@ -12,10 +12,10 @@ struct TTextSearchOptions {
     bool gbSearchSelectionOnly = false;
     bool gbSearchWholeWords = false;
     bool gbSearchRegex = false;
-    QString gsSearchText;
-    QString gsSearchTextHistory;
-    QString gsReplaceText;
-    QString gsReplaceTextHistory;
+    QString gsSearchText = {};
+    QString gsSearchTextHistory = {};
+    QString gsReplaceText = {};
+    QString gsReplaceTextHistory = {};
 };
 
 enum class TSearchPurpose { Find, Replace };
