@@ -15,6 +15,8 @@ public:
     virtual void Start(const QString& service) const = 0;
     /// Asks it to end after its current piece of work.
     virtual void Stop(const QString& service) const = 0;
+    /// Whether a service can run under another account than the caller's, as one that installs packages must.
+    virtual bool CanChangeAccount() const = 0;
 
     /// Empty for an unknown service.
     virtual QString GetDescription(const QString& service) const = 0;
@@ -31,6 +33,7 @@ public:
     bool IsRunning(const QString& service) const override;
     void Start(const QString& service) const override;
     void Stop(const QString& service) const override;
+    bool CanChangeAccount() const override { return true; }
     QString GetDescription(const QString& service) const override;
     /// Changes nothing: the description stands in the unit's file, which came with the program's package.
     void SetDescription(const QString&, const QString&) const override {}
@@ -49,6 +52,7 @@ public:
     bool IsRunning(const QString& service) const override;
     void Start(const QString& service) const override;
     void Stop(const QString& service) const override;
+    bool CanChangeAccount() const override { return false; }
     QString GetDescription(const QString& service) const override;
     void SetDescription(const QString& service, const QString& description) const override;
 

@@ -38,9 +38,12 @@ void TUpdater::Atualizar(const TModelServico& programa, int versaoAzure, const Q
     FAttempts[programa.Descricao].Installing = true;
 }
 
-// The row may lag behind: a desktop program writes its version only when a person starts it.
 bool TUpdater::NeedsPackage(const TModelServico& programa, int versaoAzure) const
 {
+    if (!FThread.GetFrame().GetServices().CanChangeAccount()) {
+        FThread.Log(programa.Descricao + " não é atualizado sem o systemd.");
+        return false;
+    }
     const std::optional<TEnumSistema> sistema = TryStringToEnumSistema(programa.Descricao);
     const std::optional<QString> installed =
         sistema ? InstalledVersion(TUpdatePackage::PackageName(programa)) : std::nullopt;
@@ -48,6 +51,7 @@ bool TUpdater::NeedsPackage(const TModelServico& programa, int versaoAzure) cons
         FThread.Log(programa.Descricao + " não foi instalado como pacote e não é atualizado.");
         return false;
     }
+    // The row may lag behind: a desktop program writes its version only when a person starts it.
     const int versao = VersaoToInt(*installed);
     if (versao > 0 && versao != programa.Versao)
         FThread.GetDM().Servicos.atualizarVersaoServico(*sistema, *installed);

@@ -160,6 +160,18 @@ TEST_F(Update, AFailedInstallationIsLoggedAndTriedAgainAfterAnHour)
     EXPECT_EQ(Store.Requests().size(), 4);
 }
 
+TEST_F(Update, AsPlainProcessesNothingIsDownloadedBecauseNobodyCouldInstallIt)
+{
+    Install(OldVersion, AnyProgram);
+    Home.Set(Setting::ServiceManager, "processes");
+    const auto frame = Home.CreateFrame(TEnumSistema::Watchpost);
+    const TServiceThread thread(*frame);
+    TWatchpost(thread).TimerTimer();
+    EXPECT_THAT(Log(), Contains("CORVANE não é atualizado sem o systemd."));
+    EXPECT_THAT(Store.Requests(), IsEmpty());
+    EXPECT_EQ(Row(), "SN1800101");
+}
+
 TEST_F(Update, RootTrustsNothingInTheHomeFolder)
 {
     Install(OldVersion, AnyProgram);

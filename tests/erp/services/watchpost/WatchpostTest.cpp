@@ -25,6 +25,7 @@ struct TServicesInMemory : IServiceManager {
         ++Starts;
     }
     void Stop(const QString& service) const override { Running.remove(service); }
+    bool CanChangeAccount() const override { return true; }
     QString GetDescription(const QString&) const override { return {}; }
     void SetDescription(const QString&, const QString&) const override {}
 
