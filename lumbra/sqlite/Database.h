@@ -218,15 +218,16 @@ public:
     // The catalog: DatabaseCatalog.cpp. Lists are sorted, their names quoted where they need to be.
     QStringList GetTableNames(const QString& schema, const TNameListOptions& options = {});
     QStringList GetViewNames(const QString& schema, const TNameListOptions& options = {});
-    QStringList GetIndexNames(const QString& schema, const TNameListOptions& options = {});
-    QStringList GetTriggerNames(const QString& schema, const TNameListOptions& options = {});
+    QStringList GetIndexNames(const QString& schema, const TNameListOptions& options);
+    QStringList GetTriggerNames(const QString& schema, const TNameListOptions& options);
     /// Of all open schemas, qualified outside "main".
     QStringList GetTableNames(TSystemObjects system = TSystemObjects::Skip);
     QStringList GetViewNames();
     QStringList GetIndexNames(TSystemObjects system = TSystemObjects::Skip);
     QStringList GetTriggerNames();
-    QStringList GetTableIndexNames(const QString& tableName);
-    QStringList GetTableTriggerNames(const QString& tableName);
+    /// Of one table.
+    QStringList GetIndexNames(const QString& tableName);
+    QStringList GetTriggerNames(const QString& tableName);
     QStringList GetTemporaryTriggerNames(const QString& tableName);
 
     /// The stored CREATE text, or empty. With an owner, the object is looked for in the owner's schema.

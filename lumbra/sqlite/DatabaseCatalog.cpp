@@ -182,13 +182,13 @@ QStringList TDLSQLiteDatabase::GetNamesOnTable(const QString& schema, const QStr
         schema, QueryCatalog(schema, "name", "type = ? and tbl_name = ? collate nocase", {type, table}), {});
 }
 
-QStringList TDLSQLiteDatabase::GetTableIndexNames(const QString& tableName)
+QStringList TDLSQLiteDatabase::GetIndexNames(const QString& tableName)
 {
     const TQualifiedName table = SplitQualifiedName(tableName);
     return GetNamesOnTable(table.Schema, "index", table.Name);
 }
 
-QStringList TDLSQLiteDatabase::GetTableTriggerNames(const QString& tableName)
+QStringList TDLSQLiteDatabase::GetTriggerNames(const QString& tableName)
 {
     const TQualifiedName table = SplitQualifiedName(tableName);
     return IsTemp(table.Schema) ? QStringList() : GetNamesOnTable(table.Schema, "trigger", table.Name);

@@ -12,6 +12,8 @@ TRowKey ReadKey(const TDLDataSet& dataSet, QVariant (*valueOf)(const TField&))
     TRowKey key{SplitIdentifierList(dataSet.GetOriginKeyFieldNames(), u';'), {}};
     for (const TField* field : dataSet.GetKeyFields())
         key.Values.append(valueOf(*field));
+    if (const auto* statement = qobject_cast<const TDLSQLDataSet*>(&dataSet))
+        key.Collations = statement->GetKeyCollations();
     Assert(key.Columns.isEmpty() || key.Columns.size() == key.Values.size(), "Key fields and columns do not match");
     return key;
 }
@@ -25,6 +27,8 @@ QString TRowKey::WhereClause() const
         clause += index == 0 ? u"where " : u" and ";
         clause += QuoteName(Columns[index]);
         clause += VarIsNull(Values[index]) ? u" is ?" : u" = ?";
+        if (!Collations.isEmpty())
+            clause += " collate " + QuoteName(Collations[index]);
     }
     return clause;
 }

@@ -16,6 +16,8 @@ struct TRowKey {
 
     QStringList Columns;
     QVariantList Values;
+    /// By which the columns are compared; none means their own.
+    QStringList Collations = {};
 };
 
 /// Raises ESQLiteException for a type that SQLite cannot store.

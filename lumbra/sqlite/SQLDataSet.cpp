@@ -131,10 +131,10 @@ QString TDLSQLDataSet::GetFilterCondition(const QString& selectSQL)
     const QString condition = Trim(FDatabase->FixFilterExpression(GetFilter(), *this, selectSQL));
     if (condition.isEmpty())
         return {};
-    // Both ways, so that it is one whole expression and brings no clause or statement of its own.
+    // Both ways, so that it is one whole expression and brings no clause, statement or parameter of its own.
     const auto isValid = [&](const QString& where) {
         const std::unique_ptr<TSQLHandle> handle = FDatabase->TryPrepareSQL(selectSQL + "\r\n WHERE " + where);
-        return handle && handle->Complete();
+        return handle && handle->Complete() && handle->ParameterCount() == 0;
     };
     return isValid(condition) && isValid('(' + condition + "\n)") ? condition : QString();
 }
@@ -168,10 +168,16 @@ void TDLSQLDataSet::RemoveHiddenFields()
 
 std::unique_ptr<TSQLHandle> TDLSQLDataSet::RunUpToLastStatement()
 {
+    if (FReloading && !FEndOfScript.isEmpty())
+        return FDatabase->PrepareSQL(FEndOfScript);
+    FEndOfScript.clear();
     std::unique_ptr<TSQLHandle> script = FDatabase->CreateSQLHandle(FSQLStr);
-    for (FDatabase->Prepare(*script); !script->Complete(); FDatabase->Prepare(*script)) {
+    FDatabase->Prepare(*script);
+    while (!script->Complete()) {
         BindStatement(*script);
         FDatabase->ExecuteNext(*script);
+        FDatabase->Prepare(*script);
+        FEndOfScript = script->CurrentStatement();
     }
     if (!script->Prepared())
         throw EDatabaseError(Localize("No SQL statement provided"));
@@ -260,6 +266,7 @@ void TDLSQLDataSet::UpdateKeyFields()
     const QString ddl = FDatabase->GetObjectDDL({}, FInternalTableName);
     FIsView = StartsText("CREATE VIEW", ddl);
     FMayReplaceRows = ddl.contains(u"replace", Qt::CaseInsensitive);
+    FSchemaVersions = FDatabase->GetSchemaVersions();
 
     if (table.RowIDIndex >= 0) {
         SetKeyFieldNames(QuoteName(FSelectInfo.Fields[table.RowIDIndex].FinalName));
@@ -269,6 +276,8 @@ void TDLSQLDataSet::UpdateKeyFields()
     } else {
         SetKeyFieldNames(table.KeyFieldNames);
         SetOriginKeyFieldNames(table.OriginKeyFieldNames);
+        if (ddl.contains(u"collate", Qt::CaseInsensitive))
+            FKeyCollations = FTableShape.PrimaryKeyCollations();
     }
     // The row id gets its field in any case; of the other columns the caller's fields may leave some out.
     for (const QString& name : SplitIdentifierList(GetKeyFieldNames(), u';')) {
@@ -296,6 +305,7 @@ void TDLSQLDataSet::UseViewColumnsAsKey()
     }
     SetKeyFieldNames(JoinQuotedNames(fields, u';'));
     SetOriginKeyFieldNames(JoinQuotedNames(columns, u';'));
+    FKeyCollations = QStringList(columns.size(), "BINARY");
 }
 
 std::unique_ptr<TFieldDefs> TDLSQLDataSet::CreateFieldDefs() const
@@ -421,7 +431,8 @@ void TDLSQLDataSet::InternalClose()
     FSelectInfo = {};
     FTableShape = {};
     FInternalTableName.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FIsView = false;
+    FKeyCollations.clear();
+    FEofReached = FCounted = FHasMisplacedRows = FIsView = FReloadRefused = false;
     Uninitialize();
 }
 
@@ -438,10 +449,14 @@ std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockForReading()
 
 void TDLSQLDataSet::Reload()
 {
+    // The rows that a write has returned cannot be had again without writing again.
+    if (GetActive() && FRunsOnce && FSingleSQLHandle->Info().Command != scPragma)
+        return ApplyFilter();
+
     // Before closing: a locked file must leave the rows on show.
     std::unique_ptr<TSQLHandle> lock;
+    FReloadRefused = true;
     WhileReading([&] {
-        FDatabase->CheckReady();
         // An open statement would keep the connection looking at the file as it was.
         FDatabase->ResetHandles();
         if (!FRunsOnce)
@@ -451,6 +466,7 @@ void TDLSQLDataSet::Reload()
         FKeyedRows->Revalidate(GetWindow());
         FKeyedRows->ForgetGuessesBefore(FRecordCounting ? std::numeric_limits<qint64>::max() : ExactlyNumberedRows);
     });
+    FReloadRefused = false;
     const QScopedValueRollback reloading(FReloading, true);
     const auto dropMarksOfFailure = qScopeGuard([this] {
         if (!GetActive())

@@ -11,7 +11,7 @@ struct TRowKey;
 
 /// The rows of one SQLite statement, a window of them at a time. A plain SELECT of one table also carries the
 /// row id as a hidden field, and can be edited: each post is one statement, in no transaction of its own.
-/// Of a script all statements are run and the last one is shown. Main thread.
+/// Of a script all statements are run and the last one is shown; a refresh or a filter repeats no write. Main thread.
 /// Rows that cannot be read because the connection is busy or the file locked raise ELoadRefused, and the
 /// controls are told when they can; any other failure to read closes the dataset.
 class TDLSQLDataSet : public TDLDataSet {
@@ -78,6 +78,8 @@ public:
     /// Of a plain SELECT; otherwise empty. The field records are in the order of the result's columns.
     const TTableInfoRecs& GetTableInfoRecs() const { return FSelectInfo.Tables; }
     const TFieldInfoRecs& GetFieldInfoRecs() const { return FSelectInfo.Fields; }
+    /// One for each key column, where their own collations might take two rows for one; otherwise none.
+    const QStringList& GetKeyCollations() const { return FKeyCollations; }
     /// Empty for a column that is an expression.
     QString GetDeclaredType(const TField& field);
 
@@ -116,6 +118,7 @@ protected:
     std::unique_ptr<TFieldDefs> CreateFieldDefs() const override;
     std::unique_ptr<TDLDataSetData> CreateDataSetData() override;
     TDLRecDataClass GetRecDataClass() const override { return RecDataClassOf<TDLSQLiteRecData>; }
+    void InternalFirst() override;
     void CalcRecordCount() override;
     bool DoCustomLike(const QVariant& source, const QVariant& pattern) override;
     std::optional<qint64> WriteRecord(qint64 position) override;
@@ -164,6 +167,10 @@ private:
     std::optional<qint64> InsertRecord(qint64 position);
     std::optional<qint64> UpdateStoredRecord(qint64 position);
     std::optional<qint64> PlaceRecord(qint64 position, const QVariantList& formerKey);
+    bool NeedsReadBack(const TRowChange& change) const;
+    void CheckRowIDStillHolds();
+    bool RowExists(const TRowKey& key);
+    void DropMisplacedRows();
     void NoteOwnChange(const TRowChange& change);
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;
@@ -181,6 +188,9 @@ private:
 
     // What opening has found out
     QString FCurrentSQL;
+    /// The last statement of a script of several, which is all that a reload runs.
+    QString FEndOfScript;
+    QString FSchemaVersions;
     bool FServerFilter = false;
     TSelectInfo FSelectInfo;
     QStringList FColumnNames;
@@ -188,6 +198,7 @@ private:
     /// The table or view that posts go to; empty for none.
     QString FInternalTableName;
     TTableShape FTableShape;
+    QStringList FKeyCollations;
     bool FIsView = false;
     /// A write may delete other rows without SQLite counting them: ON CONFLICT REPLACE.
     bool FMayReplaceRows = false;
@@ -208,5 +219,7 @@ private:
     bool FAborted = false;
     bool FReading = false;
     bool FReloading = false;
+    bool FReloadRefused = false;
+    /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
 };

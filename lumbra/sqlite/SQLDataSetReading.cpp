@@ -138,7 +138,11 @@ void TDLSQLDataSet::RetryRefusedLoad()
     try {
         const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
         WhileReading([this] { LockForReading(); });
-        Resync();
+        // The rows on show may be those of another order, or of the master's former row.
+        if (FReloadRefused)
+            Refresh();
+        else
+            Resync();
     } catch (const ELoadRefused&) {
         FRetryTimer.start();
     }

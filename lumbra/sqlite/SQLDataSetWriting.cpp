@@ -4,24 +4,49 @@
 #include "lumbra/sqlite/FieldParams.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
+
+namespace {
+
+EDatabaseError RecordNotFound()
+{
+    return EDatabaseError(Localize("Record not found"));
+}
+
+} // namespace
 
 void TDLSQLDataSet::SetRefreshAfterInsert(bool value)
 {
     FRefreshAfterInsert = value;
-    if (!value || IsEditing() || !std::exchange(FHasMisplacedRows, false))
+    if (!value || IsEditing() || !FHasMisplacedRows)
         return;
+    DropMisplacedRows();
+    Resync();
+}
+
+void TDLSQLDataSet::InternalFirst()
+{
+    // A walk over all rows, an export for one, would skip some and repeat others where it leaves the window.
+    if (FHasMisplacedRows)
+        DropMisplacedRows();
+}
+
+void TDLSQLDataSet::DropMisplacedRows()
+{
     GetStore()->Clear();
     GetStore()->RecordUpdated();
     ApplyFilter();
-    Resync();
+    FHasMisplacedRows = false;
 }
 
 std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
 {
     // The statement that walks along would be one row off from here on.
     FValueReader.reset();
-    return GetState() == dsInsert ? InsertRecord(position) : UpdateStoredRecord(position);
+    const std::optional<qint64> placed = GetState() == dsInsert ? InsertRecord(position) : UpdateStoredRecord(position);
+    FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
+    return placed;
 }
 
 std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
@@ -46,12 +71,14 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
 
 std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
 {
+    if (GetModified())
+        CheckRowIDStillHolds();
     const std::optional<TRowChange> change = FDatabase->PerformUpdate(*this, FInternalTableName);
     if (!change)
         return position;
     // The triggers of a view report no changes, whatever they have done.
     if (change->Changes == 0 && !FIsView)
-        throw EDatabaseError(Localize("Record not found"));
+        throw RecordNotFound();
     NoteOwnChange(*change);
 
     return GuardOr(std::optional(position), [&]() -> std::optional<qint64> {
@@ -65,11 +92,24 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
         const TRowKey key = KeyOf(*this);
         const QVariantList formerKey = OldKeyOf(*this).Values;
         const bool keyChanged = key.Values != formerKey;
-        if (keyChanged || change->TotalChanges > 1 || FTableShape.HasGeneratedColumns())
+        if (keyChanged || NeedsReadBack(*change))
             ReadBack(GetColumnFields(), key, TBlobLoading::Deferred);
         const bool staysInPlace = !keyChanged && (!FKeyedRows || FKeyedRows->GetQuery().Condition.isEmpty());
         return staysInPlace ? position : PlaceRecord(position, formerKey);
     });
+}
+
+/// Whether SQLite may have stored other values than the record holds.
+bool TDLSQLDataSet::NeedsReadBack(const TRowChange& change) const
+{
+    // Many a type that is text to us, JSON for one, has numeric affinity.
+    const TDLSQLiteRecData& row = *GetActiveRow();
+    const auto mayHaveBecomeNumber = [&](const TField* field) {
+        return row.GetModified(*field) && row.GetStorageClass(*field) == TStorageClass::Text &&
+               TryStrToFloat(Trim(row.GetAsString(*field)));
+    };
+    return change.TotalChanges > 1 || FTableShape.HasGeneratedColumns() ||
+           std::any_of(GetFields().begin(), GetFields().end(), mayHaveBecomeNumber);
 }
 
 /// Where the row that was just written stands among the rows; none when it does not pass their condition.
@@ -97,10 +137,48 @@ std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const QVariant
 void TDLSQLDataSet::EraseRecord(qint64)
 {
     FValueReader.reset();
+    CheckRowIDStillHolds();
     const TRowChange change = FDatabase->PerformDelete(*this, FInternalTableName);
+    // A row that was gone already, with its parent perhaps, is as good as deleted.
+    if (change.Changes == 0 && !FIsView) {
+        const TRowKey key = OldKeyOf(*this);
+        if (FTableShape.WithoutRowID && key.Values.contains(QVariant()))
+            throw RecordNotFound();
+        if (RowExists(key))
+            throw EDatabaseError(Localize("The database has refused to delete the record."));
+    }
     NoteOwnChange(change);
     if (FKeyedRows)
         Guard([this] { FKeyedRows->RowRemoved(OldKeyOf(*this).Values); });
+}
+
+/// VACUUM and a rebuild of the table number its rows anew, unless a column holds the row id. So after a change
+/// of the schema the row id counts only together with the values that were read with it.
+void TDLSQLDataSet::CheckRowIDStillHolds()
+{
+    if (FTableShape.HasIntegerKey() || FSelectInfo.Tables.value(0).RowIDIndex < 0)
+        return;
+    // An open statement would show the file as it was, which is not how the write will find it.
+    if (!FDatabase->GetInTransaction())
+        FDatabase->ResetHandles();
+    if (FDatabase->GetSchemaVersions() == FSchemaVersions)
+        return;
+    const auto& old = static_cast<const TDLSQLiteRecData&>(*GetOldRecData());
+    TRowKey values;
+    for (const TField* field : GetColumnFields()) {
+        if (old.GetFullData(*field)) {
+            values.Columns.append(FieldOriginName(*field));
+            values.Values.append(old.GetActualValue(*field));
+        }
+    }
+    if (!RowExists(values))
+        throw RecordNotFound();
+}
+
+bool TDLSQLDataSet::RowExists(const TRowKey& key)
+{
+    return FDatabase->ReadRow(
+        Format("select 1 from %s %s", FDatabase->QuoteTableName(FInternalTableName), key.WhereClause()), key.Values);
 }
 
 void TDLSQLDataSet::NoteOwnChange(const TRowChange& change)

@@ -73,6 +73,16 @@ QStringList TTableShape::PrimaryKeyNames() const
     return names;
 }
 
+QStringList TTableShape::PrimaryKeyCollations() const
+{
+    QStringList collations;
+    for (const TKeyColumn& column : PrimaryKey) {
+        if (!column.Collation.isEmpty())
+            collations.append(column.Collation);
+    }
+    return collations;
+}
+
 bool TTableShape::HasGeneratedColumns() const
 {
     return std::any_of(Columns.begin(), Columns.end(), [](const TColumn& column) { return column.Generated; });

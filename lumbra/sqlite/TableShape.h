@@ -37,6 +37,8 @@ struct TTableShape {
     /// Null when there is none.
     const TColumn* FindColumn(const QString& name) const;
     QStringList PrimaryKeyNames() const;
+    /// None for a key that is the row id.
+    QStringList PrimaryKeyCollations() const;
     bool HasIntegerKey() const { return PrimaryKey.size() == 1 && PrimaryIndexName.isEmpty(); }
     bool HasGeneratedColumns() const;
     bool IsRowIDName(const QString& name) const;

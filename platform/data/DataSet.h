@@ -271,6 +271,8 @@ protected:
     virtual std::unique_ptr<TRecordBuffer> AllocRecordBuffer() = 0;
     /// Fills the buffer, its bookmark included, with the row of that index; false when there is none.
     virtual bool GetRecord(TRecordBuffer& buffer, qint64 index) = 0;
+    /// The cursor is about to go to the first row, where a walk over all of them begins.
+    virtual void InternalFirst() {}
     /// The index of the last row, -1 without rows. It may take reading to the end.
     virtual qint64 InternalLast() { return GetRecordCount() - 1; }
     /// The index of the row that a bookmark names.

@@ -65,6 +65,7 @@ void TDataSet::EndScroll()
 void TDataSet::First()
 {
     BeginScroll();
+    InternalFirst();
     ReloadWindow(0, 0);
     FBof = true;
     EndScroll();

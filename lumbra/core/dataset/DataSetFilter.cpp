@@ -93,6 +93,7 @@ void TDLDataSet::ApplyFilter()
         FExpr->SetExpression(FFilter);
         FExpr->SetCaseInsensitive(FFilterOptions.testFlag(foCaseInsensitive));
         FExpr->CheckSyntax();
+        FExpr->CheckGrouping();
     }
     if (!ValidRecordCount())
         CalcRecordCount();

@@ -82,6 +82,13 @@ void TDLExpr::CheckSyntax() const
     throw EDatabaseError(Localize("Invalid filter \"%s\": %s at column %d", GetExpression(), error.Message, error.Col));
 }
 
+void TDLExpr::CheckGrouping() const
+{
+    if (!FParser.GroupsLikeSQL())
+        throw EDatabaseError(
+            Localize("Invalid filter \"%s\": parentheses must say which operator applies first", GetExpression()));
+}
+
 QVariant TDLExpr::Execute() const
 {
     CheckSyntax();

@@ -24,6 +24,8 @@ public:
     const QList<TCocoError>& GetErrorList() const { return FParser.GetErrorList(); }
     /// Raises EDatabaseError with the first error when the text did not parse.
     void CheckSyntax() const;
+    /// Raises EDatabaseError when the text would select other rows here than it does as SQL.
+    void CheckGrouping() const;
 
     /// Whether texts compare without regard to the case of ASCII letters.
     bool GetCaseInsensitive() const { return FCaseInsensitive; }

@@ -66,6 +66,20 @@ constexpr std::pair<TTerminal, TOperation> BinaryOperators[] = {
     {minusSym, TOperation::Subtract},
 };
 
+/// How tightly an operator binds in SQL.
+enum class TPrecedence { Or, And, Comparison, Sum };
+
+TPrecedence PrecedenceOf(TOperation operation)
+{
+    switch (operation) {
+    case TOperation::Or: return TPrecedence::Or;
+    case TOperation::And: return TPrecedence::And;
+    case TOperation::Add:
+    case TOperation::Subtract: return TPrecedence::Sum;
+    default: return TPrecedence::Comparison;
+    }
+}
+
 class TDLExprScanner final : public TCocoRScanner {
 public:
     TSymbol Scan(QStringView source, qsizetype from) const override
@@ -172,6 +186,7 @@ QString TDLExprParser::ErrorStr(int errorCode, const QString& data) const
 void TDLExprParser::Parse()
 {
     FSteps.clear();
+    FGroupsLikeSQL = true;
     Expression();
     // Passing over the rest would select other rows than the text asks for.
     Expect(EndOfText);
@@ -181,7 +196,9 @@ void TDLExprParser::Expression()
 {
     const TNesting nesting(*this);
     Term();
-    while (Operation()) {
+    for (TPrecedence previous = TPrecedence::Sum; Operation();) {
+        const TPrecedence current = PrecedenceOf(FSteps.back().Operation);
+        FGroupsLikeSQL &= current <= std::exchange(previous, current);
     }
 }
 

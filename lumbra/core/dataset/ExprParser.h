@@ -50,6 +50,8 @@ public:
     TDLExprParser();
 
     const std::vector<TExprStep>& GetSteps() const { return FSteps; }
+    /// False when SQL would group the operators otherwise, as in "a = 1 AND b = 2".
+    bool GroupsLikeSQL() const { return FGroupsLikeSQL; }
     QString ErrorStr(int errorCode, const QString& data) const override;
 
 private:
@@ -62,4 +64,5 @@ private:
     void Emit(TExprStep::TOperation operation, const QVariant& argument = {});
 
     std::vector<TExprStep> FSteps;
+    bool FGroupsLikeSQL = true;
 };

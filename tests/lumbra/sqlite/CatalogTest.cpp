@@ -18,7 +18,7 @@ TEST(Catalog, ListsTheObjectsOfEverySchema)
     EXPECT_THAT(db->GetViewNames(), ElementsAre("v"));
     EXPECT_THAT(db->GetIndexNames(), ElementsAre("i"));
     EXPECT_THAT(db->GetTriggerNames(), ElementsAre("b", "temp.onAux", "temp.onMain"));
-    EXPECT_THAT(db->GetTableTriggerNames("b"), ElementsAre("b"));
+    EXPECT_THAT(db->GetTriggerNames("b"), ElementsAre("b"));
     EXPECT_THAT(db->GetTemporaryTriggerNames("aux.b"), ElementsAre("onAux"));
     EXPECT_TRUE(db->IsTempTrigger("onMain"));
     EXPECT_TRUE(db->GetObjectDDL({}, "b").startsWith("CREATE TABLE b"));

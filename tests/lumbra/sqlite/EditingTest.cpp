@@ -205,3 +205,56 @@ TEST(Editing, IsPostedBeforeTheConnectionClosesAndEndsWithIt)
     db.reset();
     EXPECT_RAISES(table.Open(), Exception, "Database not assigned.");
 }
+
+TEST(Editing, HitsOneRowWhereTheColumnsCollationWouldFindTwo)
+{
+    TTestDatabase db(R"(create table t(k text collate nocase, v int, primary key(k collate binary)) without rowid;
+        create view w as select * from t;
+        create trigger d instead of delete on w begin delete from t where k = old.k collate binary; end;)");
+    for (const char* name : {"t", "w"}) {
+        db->Execute("replace into t values ('A', 1), ('a', 1)");
+        TOpenTable(db, name).Delete();
+        EXPECT_THAT(db.Shell("select k from t"), ElementsAre("a")) << name;
+    }
+}
+
+TEST(Editing, ADeleteSucceedsOnlyIfTheRowIsGoneAfterwards)
+{
+    TTestDatabase db(R"(create table t(k text primary key default 'new', v) without rowid;
+        insert into t(k) values ('kept'), ('taken');
+        create trigger keep before delete on t when old.k = 'kept' begin select raise(ignore); end;)");
+    TOpenTable table(db, "t");
+    EXPECT_RAISES(table.Delete(), EDatabaseError, "The database has refused to delete the record.");
+
+    table.Next();
+    db->Execute("delete from t where k = 'taken'");
+    table.Delete();
+    EXPECT_THAT(Column(table, "k"), ElementsAre("kept"));
+
+    AppendRow(table, {{"v", "its key is not known"}});
+    EXPECT_RAISES(table.Delete(), EDatabaseError, "Record not found");
+}
+
+TEST(Editing, ARowIdThatAVacuumHasGivenToAnotherRowIsNotWrittenTo)
+{
+    TTestDatabase db("pragma journal_mode = wal; create table t(a int, b text);" + Numbers(1000) +
+                     "insert into t(a) select i from n; delete from t where a = 1");
+    TOpenTable table(db, "t");
+    db->Execute("create table unrelated(a)");
+    EditRow(table, {{"b", "before"}});
+
+    table.Refresh();
+    ASSERT_TRUE(db->HoldsReadLock());
+    db.Shell("vacuum");
+    EXPECT_RAISES(EditRow(table, {{"b", "after"}}), EDatabaseError, "Record not found");
+    EXPECT_RAISES(table.Delete(), EDatabaseError, "Record not found");
+    EXPECT_THAT(db.Shell("select rowid, * from t limit 2"), ElementsAre("1|2|before", "2|3|"));
+}
+
+TEST(Editing, ShowsTheNumberThatAColumnsAffinityHasMadeOfAText)
+{
+    TTestDatabase db("create table t(code string); insert into t values ('x')");
+    TOpenTable table(db, "t");
+    EditRow(table, {{"code", "007"}});
+    EXPECT_EQ(QStringList{Text(table, "code")}, db.Shell("select code from t"));
+}

@@ -60,6 +60,15 @@ inline QStringList Column(TDataSet& dataSet, const QString& field)
     return texts;
 }
 
+/// One field of some rows, read as a grid does.
+inline QStringList Page(TDLDataSet& rows, qint64 first, int count, const QString& field)
+{
+    QStringList texts;
+    for (const auto& record : rows.ReadPage(first, count))
+        texts.append(rows.FieldByName(field).TextIn(*record, TTextForm::Edit));
+    return texts;
+}
+
 using TFieldValues = QList<std::pair<QString, QVariant>>;
 
 inline void Post(TDataSet& dataSet, const TFieldValues& values)

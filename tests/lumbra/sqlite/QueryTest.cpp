@@ -175,3 +175,19 @@ TEST(Query, AFailureAmongTheRowsClosesIt)
     for (TDataSet* shifted : std::initializer_list<TDataSet*>{&table, &query})
         EXPECT_RAISES(shifted->SetRecNo(950), EDatabaseError, "The columns have changed since the dataset was opened.");
 }
+
+TEST(Query, NeitherAFilterNorARefreshRepeatsItsWrites)
+{
+    for (const char* sql :
+         {"insert into t values (1), (2) returning a", "insert into t values (1), (2); select a from t"}) {
+        TTestDatabase db("create table t(a int)");
+        TOpenQuery query(db, sql);
+        query.SetFilter("[a] = 2");
+        query.SetFiltered(true);
+        query.Refresh();
+        EXPECT_THAT(Column(query, "a"), ElementsAre("2")) << sql;
+        query.SetFiltered(false);
+        EXPECT_THAT(Column(query, "a"), ElementsAre("1", "2")) << sql;
+        EXPECT_THAT(db.Rows("select a from t"), ElementsAre("1", "2")) << sql;
+    }
+}

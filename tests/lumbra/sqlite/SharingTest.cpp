@@ -168,3 +168,20 @@ TEST(OtherPrograms, ALockedFileRefusesRowsButLeavesThoseOnShow)
     EXPECT_EQ(table.ReadPage(1000, 10).size(), 10U);
     source.OnDataChange = nullptr;
 }
+
+TEST(OtherPrograms, ADetailThatTheyKeptFromFollowingItsMasterCatchesUp)
+{
+    TTestDatabase db("create table t(k int primary key); insert into t values (1), (2); pragma busy_timeout = 0");
+    TOpenTable master(db, "t");
+    TDataSource source;
+    source.SetDataSet(&master);
+    TOpenTable detail(db, "t");
+    detail.SetMasterFields("k");
+    detail.SetMasterSource(&source);
+    {
+        const TOtherProgram other(db.Path(), "begin exclusive");
+        EXPECT_THROW(master.Next(), ELoadRefused);
+    }
+    EXPECT_EQ(Text(master, "k"), "2");
+    EXPECT_TRUE(WaitUntil([&] { return Text(detail, "k") == u"2"; }));
+}

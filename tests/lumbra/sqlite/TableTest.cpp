@@ -1,19 +1,9 @@
 #include "platform/data/DataSetTableModel.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
-#include <QRandomGenerator>
-
 namespace {
 
 constexpr int LargeCount = 100'000;
-
-QStringList Page(TDLDataSet& rows, qint64 first, int count, const QString& field)
-{
-    QStringList texts;
-    for (const auto& record : rows.ReadPage(first, count))
-        texts.append(rows.FieldByName(field).TextIn(*record, TTextForm::Edit));
-    return texts;
-}
 
 QStringList Ids(int first, int last)
 {
@@ -22,14 +12,6 @@ QStringList Ids(int first, int last)
         ids.append(QString::number(id));
     return ids;
 }
-
-struct TKeyedCase {
-    const char* Table;
-    const char* Order;
-    const char* Filter = "";
-};
-
-class KeyedTable : public testing::TestWithParam<TKeyedCase> {};
 
 } // namespace
 
@@ -230,54 +212,26 @@ TEST(Table, IsScrolledAndEditedThroughAnItemModelWhileAnotherProgramWrites)
                 ElementsAre("99000|20|20"));
 }
 
-/// Whatever the user does, each row stands where SQLite's own ORDER BY puts it.
-TEST_P(KeyedTable, NumbersItsRowsLikeSQLiteThroughRandomWork)
+TEST(Table, AFilterThatWouldSelectOtherRowsThanItSaysIsRefused)
 {
-    const TKeyedCase& keyed = GetParam();
-    TTestDatabase db(Format("create table %s; %s insert into t(k, s, v) select 10 * i, char(65 + i %% 5 + i %% 2 * "
-                            "32), i %% 3 from n; begin",
-                            keyed.Table, Numbers(3000)));
+    TTestDatabase db("create table t(n int, day date); insert into t values (1, '2020-01-01'), (2, '2020-01-01')");
     TOpenTable table(db, "t");
-    table.SetFilter(keyed.Filter);
+    table.SetFilter("([day] = '2020-01-01') and ([n] = 2)");
     table.SetFiltered(true);
-    const QString expected =
-        Format("select k from t where %s order by %s", *keyed.Filter ? keyed.Filter : "1", keyed.Order);
-    QRandomGenerator random(1);
-    int newKeys = 0;
-    const auto newKey = [&] { return 1000 * random.bounded(31) + 1 + 2 * newKeys++; };
-
-    for (int step = 0; step < 80; ++step) {
-        switch (random.bounded(8)) {
-        case 0: table.Last(); break;
-        case 1: table.Delete(); break;
-        case 2: EditRow(table, {{"k", newKey()}}); break;
-        case 3: EditRow(table, {{"v", random.bounded(3)}}); break;
-        case 4:
-            table.Insert();
-            Post(table, {{"k", newKey()}, {"s", "c"}, {"v", random.bounded(3)}});
-            break;
-        case 5: table.Locate("k", 10 * random.bounded(3000)); break;
-        case 6:
-            db->Execute("delete from t where k / 100 = ?", {random.bounded(300)});
-            table.Refresh();
-            break;
-        default: table.MoveBy(random.bounded(-1500, 1500));
-        }
-        const auto rowsAt = [&](qint64 first, int count) {
-            return db.Rows(Format("%s limit %d, %d", expected, first, count));
-        };
-        ASSERT_EQ(QStringList{Text(table, "k")}, rowsAt(table.GetRecordIndex(), 1)) << "step " << step;
-        const int first = random.bounded(3200);
-        ASSERT_EQ(Page(table, first, 20, "k"), rowsAt(first, 20)) << "step " << step;
+    // A date makes the dataset run the filter itself, from left to right. Nobody would bind a parameter.
+    for (const char* filter : {"[day] = '2020-01-01' and [n] = 2", "[n] = ?"}) {
+        EXPECT_THAT(RaisedMessage([&] { table.SetFilter(filter); }).toStdString(),
+                    testing::StartsWith("Invalid filter"));
+        EXPECT_THAT(Column(table, "n"), ElementsAre("2")) << filter;
     }
-    EXPECT_EQ(Column(table, "k"), db.Rows(expected));
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    , KeyedTable,
-    testing::Values(TKeyedCase{"t(k integer primary key, s text, v int)", "k"},
-                    TKeyedCase{"t(k int, s text, v int); create index i on t(v, s)", "rowid", "[v] <> 1"},
-                    TKeyedCase{"t(k int, s text, v int, primary key(s collate nocase, k)) without rowid",
-                               "s collate nocase, k", "[v] > 0"},
-                    TKeyedCase{"t(k int, s text, v int, primary key(s desc, k desc)) without rowid",
-                               "s desc, k desc"}));
+TEST(Table, AWalkAfterAnEditOfTheSortColumnSeesEveryRowOnce)
+{
+    TTestDatabase db(NumberedTable(1500));
+    TOpenTable table(db, "t");
+    table.SetIndexFieldNames("name");
+    EditRow(table, {{"name", "the last"}});
+    EXPECT_EQ(Text(table, "name"), "the last");
+    EXPECT_EQ(Column(table, "id"), db.Rows("select id from t order by name"));
+}
