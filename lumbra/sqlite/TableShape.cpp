@@ -113,6 +113,13 @@ TTableShape ReadTableShape(TDLSQLiteDatabase& database, const QString& schema, c
     return shape;
 }
 
+QList<TTableShape::TColumn> ReadTableColumns(TDLSQLiteDatabase& database, const QString& schema, const QString& name)
+{
+    TTableShape shape;
+    ReadColumns(database, schema, name, shape);
+    return shape.Columns;
+}
+
 QString SchemaPragmaSQL(const QString& schema, const char* pragma, const QString& argument)
 {
     return Format("pragma %s.%s(%s)", QuoteName(schema), pragma, QuoteName(argument));

@@ -49,5 +49,7 @@ struct TTableShape {
 /// Has no columns when there is no such table or view.
 TTableShape ReadTableShape(TDLSQLiteDatabase& database, const QString& schema, const QString& name);
 
+/// Only the columns, at the price of a single pragma.
+QList<TTableShape::TColumn> ReadTableColumns(TDLSQLiteDatabase& database, const QString& schema, const QString& name);
 /// `pragma <schema>.<pragma>(<argument>)` from bare names.
 QString SchemaPragmaSQL(const QString& schema, const char* pragma, const QString& argument);

@@ -8,6 +8,12 @@ TColumnsCacheItem* TColumnsCache::Find(const QString& aliasName, const QString& 
         [&](const TColumnsCacheItem* item) { return item->AliasName == aliasName && item->TableName == tableName; });
 }
 
+QStringList TColumnsCache::GetColumns(const QString& aliasName, const QString& tableName) const
+{
+    TColumnsCacheItem* item = Find(aliasName, tableName);
+    return item ? item->GetColumns()->Lines() : QStringList();
+}
+
 void TColumnsCache::SetColumns(const QString& aliasName, const QString& tableName, const QStringList& columns)
 {
     TColumnsCacheItem* item = Find(aliasName, tableName);

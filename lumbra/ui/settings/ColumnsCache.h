@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/core/Collections.h"
+#include "lumbra/schema/Environment.h"
 #include "platform/rtl/StringList.h"
 
 /// The columns that the user chose to see of one table, in their order. Its list owns it.
@@ -24,15 +25,15 @@ private:
 
 /// At most one item for each alias and table. Names compare with case. Every operation that changes
 /// something tells the list's observers. Main thread only.
-class TColumnsCache : public TZentObjectList<TColumnsCacheItem> {
+class TColumnsCache : public TZentObjectList<TColumnsCacheItem>, public IColumnsCache {
     Q_OBJECT
 public:
     Q_INVOKABLE TColumnsCache() = default;
 
     /// Null when there is none.
     TColumnsCacheItem* Find(const QString& aliasName, const QString& tableName) const;
-    /// No columns forget the table.
-    void SetColumns(const QString& aliasName, const QString& tableName, const QStringList& columns);
+    QStringList GetColumns(const QString& aliasName, const QString& tableName) const override;
+    void SetColumns(const QString& aliasName, const QString& tableName, const QStringList& columns) override;
     void ClearAlias(const QString& aliasName);
     /// With both, an item that had the new name already gives way.
     void RenameAlias(const QString& oldAliasName, const QString& newAliasName);

@@ -5,6 +5,7 @@
 // own object, which may be changed in place; a setter copies. Main thread only.
 
 #include "lumbra/core/Services.h"
+#include "lumbra/schema/Environment.h"
 #include "lumbra/sqlite/Storage.h"
 
 class TColumnsCache;
@@ -50,10 +51,8 @@ public:
 Q_DECLARE_INTERFACE(IKeyValueSettings, "{B56ABFF2-A096-40D9-A9E4-49588B8C73BB}")
 
 /// How databases are opened and SQL is written: all that would count without windows too.
-class ILumbraBaseSettings {
+class ILumbraBaseSettings : public IDatabaseSettings {
 public:
-    virtual ~ILumbraBaseSettings() = default;
-
     SETTING(QString, Language)
     SETTING(bool, RememberOpenDatabases)
     SETTING(bool, RememberEncryptionKeys)
@@ -71,7 +70,7 @@ public:
     SETTING(int, CheckUpdateDays)
     SETTING(bool, ShowRecordNumbers)
     SETTING(bool, ShowRowid)
-    SETTING(bool, AutoRefreshData)
+    virtual void SetAutoRefreshData(bool value) = 0;
     SETTING(TStringList*, RecentDatabases)
     SETTING(TStringList*, RecentSQLScripts)
     SETTING(TStringList*, RecentScripts)
@@ -82,7 +81,7 @@ public:
     SETTING(int, CodeCompletionDelay)
     SETTING(bool, CodeTemplateEnabled)
     SETTING(QString, CodeTemplates)
-    SETTING(bool, AutoInstallGenericCollations)
+    virtual void SetAutoInstallGenericCollations(bool value) = 0;
     SETTING(TTimeType, TimeType)
     SETTING(TNumTimeType, NumTimeType)
     SETTING(TGuidType, GuidType)

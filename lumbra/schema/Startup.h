@@ -1,0 +1,6 @@
+#pragma once
+
+class TStartup;
+
+/// Registers the comparer of names and the item classes that are created by name.
+void StartSchema(TStartup& startup);

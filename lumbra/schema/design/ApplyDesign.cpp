@@ -1,0 +1,167 @@
+#include "lumbra/schema/design/ApplyDesign.h"
+
+#include "lumbra/schema/design/DesignChecks.h"
+#include "lumbra/schema/design/Planning.h"
+#include "lumbra/schema/design/VirtualTableCopy.h"
+#include "lumbra/schema/items/SQLText.h"
+#include "lumbra/schema/model/DDLCache.h"
+#include "lumbra/sql/Parser.h"
+#include "lumbra/sqlite/Database.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+namespace {
+
+/// Around the script's own, so that the checks behind its RELEASE can still undo it.
+const QString OuterSavepoint = QStringLiteral("lumbra_apply_design");
+
+TSwitch ReadSwitch(TDLSQLiteDatabase& database, const QString& pragma)
+{
+    return database.GetStringValue("pragma " + pragma) == u"1" ? TSwitch::On : TSwitch::Off;
+}
+
+/// One attempt to apply a change.
+/// Everything that it compares is read inside its transaction, so no other program can come in between.
+class TApplication {
+public:
+    TApplication(TDLSQLiteDatabase& database, const TDesignChange& change)
+        : FDatabase(database), FChange(change), FInUsersTransaction(database.GetInTransaction()),
+          FForeignKeys(ReadSwitch(database, "foreign_keys")),
+          FLegacyAlterTable(ReadSwitch(database, "legacy_alter_table"))
+    {}
+
+    void Run()
+    {
+        try {
+            Begin();
+            ChangeAndCheck();
+            FDatabase.Execute(FInUsersTransaction ? GenerateReleaseSQL(OuterSavepoint) : GenerateCommitSQL());
+        } catch (...) {
+            // Should these fail too, the user hears of it after the failure that matters.
+            Guard([this] { Undo(); });
+            Guard([this] { RestorePragmas(); });
+            throw;
+        }
+        RestorePragmas();
+    }
+
+private:
+    void Begin()
+    {
+        // Inside a transaction this has no effect, and the script's own pragmas never have.
+        if (FChange.BuildsTable)
+            FDatabase.Execute(ForeignKeysSQL({}, TSwitch::Off));
+        // A transaction that reads first would not wait for another writer, but fail.
+        FDatabase.Execute(FInUsersTransaction ? GenerateSavepointSQL(OuterSavepoint) : "BEGIN IMMEDIATE");
+        FBegun = true;
+    }
+
+    void Undo()
+    {
+        // Some failures, a full disk among them, make SQLite roll back by itself.
+        if (!FBegun || !FDatabase.GetInTransaction())
+            return;
+        if (!FInUsersTransaction)
+            return FDatabase.Rollback();
+        FDatabase.Execute(GenerateRollbackToSQL(OuterSavepoint));
+        FDatabase.Execute(GenerateReleaseSQL(OuterSavepoint));
+    }
+
+    void RestorePragmas()
+    {
+        FDatabase.Execute(ForeignKeysSQL({}, FForeignKeys));
+        FDatabase.Execute(LegacyAlterTableSQL({}, FLegacyAlterTable));
+    }
+
+    void ChangeAndCheck()
+    {
+        FDatabase.ForgetStaleSchema();
+        const TDDLInternalCache schema(FDatabase);
+        const TDDLItem* former = FChange.Former ? schema.Find(FChange.Former->Name) : nullptr;
+        if (FChange.Former && (!former || former->GetStoredObject() != *FChange.Former))
+            throw EDesignOutdated(FChange.Former->Name);
+
+        std::optional<TForeignKeyCheck> foreignKeys;
+        if (FChange.BuildsTable) {
+            const QList<TQualifiedName> children =
+                former ? FindChildTables(FDatabase, schema, FChange.Former->Name) : QList<TQualifiedName>();
+            CheckChildrenAreSafe(children);
+            if (FForeignKeys == TSwitch::On)
+                foreignKeys.emplace(FDatabase, FChange, children);
+            FRefusesQuotedStrings = !former || HasNoQuotedStrings(*former);
+        }
+        const TDependantsCheck dependants(FDatabase, schema, FChange);
+
+        Execute(FChange.Statements);
+        if (FChange.Copy)
+            CopyVirtualTable(FDatabase, *FChange.Copy);
+        Execute(FChange.StatementsAfterCopy);
+
+        if (foreignKeys)
+            foreignKeys->Verify();
+        dependants.Verify();
+    }
+
+    void CheckChildrenAreSafe(const QList<TQualifiedName>& children) const
+    {
+        if (children.isEmpty())
+            return;
+        // With the keys on, they would follow the old table to its temporary name and lose their rows with it.
+        if (FInUsersTransaction && FForeignKeys == TSwitch::On)
+            throw EDesignRefused(Localize("The current table has foreign key references and cannot be restructured "
+                                          "while a transaction is in progress."));
+        if (ChangesSchema(FChange))
+            throw EDesignRefused(Localize("%s cannot leave its database, because %s has a foreign key to it.",
+                                          DisplayName(FChange.Former->Name), DisplayName(children.front())));
+    }
+
+    /// A table that has always relied on texts in double quotes must stay open to design.
+    bool HasNoQuotedStrings(const TDDLItem& table) const
+    {
+        const QString freeName =
+            QuoteName(table.DatabaseName, FDatabase.GetUniqueTableName(table.DatabaseName, TemporaryTablePrefix));
+        const TNoQuotedStrings strict(FDatabase, TNoQuotedStrings::TWhere::Definitions);
+        const QList<const TDDLItem*> items = QList{&table} + table.Indexes;
+        return std::all_of(items.begin(), items.end(), [&](const TDDLItem* item) {
+            return !item->SQL.contains(u'"') || FDatabase.IsValidSQL("explain " + WithCreatedName(item->SQL, freeName));
+        });
+    }
+
+    void Execute(const QStringList& statements) const
+    {
+        for (const QString& sql : statements) {
+            const TSQLCommand command = TSQLiteParser::GetParser(sql)->GetSQLCommand();
+            std::optional<TNoQuotedStrings> strict;
+            if (FRefusesQuotedStrings && (command == scCreateTable || command == scCreateIndex))
+                strict.emplace(FDatabase, TNoQuotedStrings::TWhere::Definitions);
+            ExecuteOne(sql);
+        }
+    }
+
+    /// A ";" that was typed into an expression must not begin a statement of its own, least of all a COMMIT.
+    void ExecuteOne(const QString& sql) const
+    {
+        const std::unique_ptr<TSQLHandle> handle = FDatabase.PrepareSQL(sql);
+        if (!handle->Complete())
+            throw EDesignRefused(Localize("The design holds more than one statement where one is expected:") + CrLf +
+                                 CrLf + sql);
+        FDatabase.ExecuteNext(*handle);
+    }
+
+    TDLSQLiteDatabase& FDatabase;
+    const TDesignChange& FChange;
+    const bool FInUsersTransaction;
+    const TSwitch FForeignKeys;
+    const TSwitch FLegacyAlterTable;
+    bool FBegun = false;
+    bool FRefusesQuotedStrings = false;
+};
+
+} // namespace
+
+void ApplyDesignChange(TDLSQLiteDatabase& database, const TDesignChange& change)
+{
+    database.CheckReady();
+    if (!change.IsEmpty())
+        TApplication(database, change).Run();
+}

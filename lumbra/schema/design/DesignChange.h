@@ -1,0 +1,48 @@
+#pragma once
+
+#include "lumbra/schema/items/SQLGen.h"
+
+/// A design that is not applied, because something would be lost by it. Nothing has been changed.
+class EDesignRefused : public Exception {
+public:
+    using Exception::Exception;
+};
+
+/// The object is no longer what the design was begun on.
+class EDesignOutdated : public EDesignRefused {
+public:
+    explicit EDesignOutdated(const TQualifiedName& name);
+};
+
+/// The rows of a virtual table on their way into its successor, whose columns are known only once it exists.
+struct TPendingCopy {
+    TQualifiedName Source;
+    TQualifiedName Dest;
+};
+
+/// The statements that turn a stored object into its design, and what ApplyDesignChange must know about them.
+/// A plain value that refers to no item, so it outlives any refresh of the model.
+struct TDesignChange {
+    bool IsEmpty() const { return Statements.isEmpty(); }
+
+    /// None for a new object.
+    std::optional<TStoredObject> Former;
+    /// Afterwards.
+    TQualifiedName Name;
+    /// An ordinary table is created, and takes the place of the former one if there is one.
+    bool BuildsTable = false;
+
+    /// They run in this order, and have no terminators.
+    QStringList Statements = {};
+    std::optional<TPendingCopy> Copy = {};
+    QStringList StatementsAfterCopy = {};
+};
+
+// Each compares a design with the object that it is a clone of, or with null for a new one, and changes neither.
+// They ask the source's connection for a free name, and raise EDesignRefused for what cannot be done safely.
+
+/// Renames are left to ALTER TABLE, which alone reaches the views, triggers and foreign keys that use the old names.
+/// Any other change builds the table anew under the old names first.
+TDesignChange PlanTableChange(const TSQLiteTableInfo* source, const TSQLiteTableInfo& design);
+TDesignChange PlanViewChange(const TSQLiteViewInfo* source, const TSQLiteViewInfo& design);
+TDesignChange PlanVirtualTableChange(const TSQLiteVirtualTableInfo* source, const TSQLiteVirtualTableInfo& design);

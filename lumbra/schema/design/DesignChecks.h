@@ -1,0 +1,83 @@
+#pragma once
+
+#include "lumbra/schema/design/DesignChange.h"
+
+#include <QHash>
+
+class TDDLInternalCache;
+class TDLSQLiteDatabase;
+
+// Each check is made before a change and verified after it, inside its transaction. Only what the change itself has
+// broken raises EDesignRefused: a database that had faults before can still be designed. They ask SQLite, never
+// the model, which knows nothing of what did not parse.
+
+/// The other tables that have a foreign key to this one.
+QList<TQualifiedName> FindChildTables(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
+                                      const TQualifiedName& parent);
+
+/// The foreign keys of a table, and those of its children.
+/// It reads all their rows, so it is worth making only where a table is built anew.
+class TForeignKeyCheck {
+public:
+    TForeignKeyCheck(TDLSQLiteDatabase& database, const TDesignChange& change, QList<TQualifiedName> children);
+    void Verify() const;
+
+private:
+    struct TFindings {
+        /// A key that fits no key of its parent, after which SQLite counts nothing.
+        QString Mismatch;
+        /// By the parent's name in small letters; none for the designed table, whose name may change.
+        QHash<QString, qint64> Violations;
+        qint64 ViolationsOfDesigned = 0;
+    };
+
+    TFindings Examine(const TQualifiedName& table, const QString& designedName) const;
+    static void Compare(const TQualifiedName& table, const TFindings& before, const TFindings& after);
+
+    TDLSQLiteDatabase& FDatabase;
+    TQualifiedName FName;
+    QList<TQualifiedName> FChildren;
+    TFindings FOwnBefore;
+    QList<TFindings> FChildrenBefore;
+};
+
+/// The views, triggers and full-text indexes that may use an object. SQLite lets them break in silence when a column
+/// or a view goes, and from then on every statement that reaches them fails.
+class TDependantsCheck {
+public:
+    TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema, const TDesignChange& change);
+    void Verify() const;
+
+private:
+    struct TDependant {
+        TQualifiedName Name;
+        bool IsView = false;
+        bool IsVirtual = false;
+        bool IsDesigned = false;
+        /// One for each way of using it; empty where that works.
+        QStringList Faults = {};
+    };
+
+    QStringList Examine(const TDependant& dependant) const;
+
+    TDLSQLiteDatabase& FDatabase;
+    QList<TDependant> FDependants;
+};
+
+/// While it lives, a name in double quotes that is no column is an error instead of a text.
+/// It must not outlive one statement: ALTER TABLE would stumble over every such text in the schema.
+class TNoQuotedStrings {
+public:
+    Q_DISABLE_COPY_MOVE(TNoQuotedStrings)
+    enum class TWhere { Definitions, Queries };
+
+    TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where);
+    ~TNoQuotedStrings();
+
+private:
+    void Configure(int value, int* result) const;
+
+    TDLSQLiteDatabase& FDatabase;
+    int FOption;
+    int FFormerValue = 1;
+};

@@ -1,0 +1,304 @@
+#include "lumbra/schema/design/Planning.h"
+#include "lumbra/schema/items/SQLText.h"
+#include "platform/rtl/Format.h"
+
+#include <QSet>
+
+namespace {
+
+const QString TemporaryColumnPrefix = QStringLiteral("_lumbra_temp_column_");
+
+/// The properties whose change no ALTER TABLE brings about.
+const QStringList RebuildProperties = {"WithoutRowID",
+                                       "Fields",
+                                       "Indexes",
+                                       "Triggers",
+                                       "PrimaryKeyColumns",
+                                       "PrimaryKeyConstraintName",
+                                       "PrimaryKeyConflictClause",
+                                       "ForeignKeys",
+                                       "UniqueConstraints",
+                                       "CheckConstraints"};
+
+/// Names of columns, which SQLite compares without case.
+class TNameSet {
+public:
+    TNameSet() = default;
+    explicit TNameSet(const QStringList& names)
+    {
+        for (const QString& name : names)
+            Add(name);
+    }
+
+    void Add(const QString& name) { FNames.insert(LowerCase(name)); }
+    bool Contains(const QString& name) const { return FNames.contains(LowerCase(name)); }
+
+private:
+    QSet<QString> FNames;
+};
+
+/// Empty when the table has no row id, or columns have taken all its names.
+QString RowIDAlias(const TSQLiteTableInfo& table)
+{
+    const TNameSet columns(table.GetFieldNames());
+    for (const char* alias : {"rowid", "_rowid_", "oid"}) {
+        if (!table.GetWithoutRowID() && !columns.Contains(alias))
+            return alias;
+    }
+    return {};
+}
+
+bool HasConflictClause(const TSQLiteTableInfo& table)
+{
+    QString clauses = table.GetPrimaryKeyConflictClause();
+    for (const TSQLiteFieldInfo* field : table.SQLiteFields())
+        clauses += field->GetNotNullConflictClause() + field->GetUniqueConflictClause();
+    for (const TSQLiteUniqueConstraintInfo* unique : *table.GetUniqueConstraints())
+        clauses += unique->GetConflictClause();
+    return !clauses.isEmpty();
+}
+
+/// Puts what `rewrite` answers in place of each check, indexed expression and condition of a partial index.
+void RewriteExpressions(const TSQLiteTableInfo& table, const std::function<QString(const QString&)>& rewrite)
+{
+    for (TSQLiteCheckConstraintInfo* check : *table.GetCheckConstraints())
+        check->SetExpression(rewrite(check->GetExpression()));
+    for (TSQLiteIndexInfo* index : table.SQLiteIndexes()) {
+        index->SetWhere(rewrite(index->GetWhere()));
+        for (TSQLiteIndexFieldInfo* entry : ItemsAs<TSQLiteIndexFieldInfo>(index->GetIndexFields()))
+            entry->SetExpression(rewrite(entry->GetExpression()));
+    }
+}
+
+/// Works out the change of one table. `FBuilt` is the design as it is built before any rename: under the table's
+/// former name, and each stored column under its stored name, for that is how all untouched texts know them.
+class TTablePlanner {
+public:
+    TTablePlanner(const TSQLiteTableInfo* source, const TSQLiteTableInfo& design)
+        : FSource(source), FDesign(design), FChange(BeginChange(source, design)), FBuilt(CloneObject(&design)),
+          FUsedNames(design.GetFieldNames() + (source ? source->GetFieldNames() : QStringList()))
+    {
+        const QString& name = source ? FChange.Former->Name.Name : FChange.Name.Name;
+        FBuilt->SetTableName(QuoteName(FChange.Name.Schema, name));
+        FBuilt->SetIsTemporary(IsTempSchema(FChange.Name.Schema));
+        KeepTriggersWithObject(FChange, FBuilt->GetTriggers());
+        if (source) {
+            RestoreStoredNames();
+            AdaptExpressions();
+        }
+    }
+
+    TDesignChange Plan()
+    {
+        FChange.BuildsTable = NeedsRebuild();
+        QStringList renames = RenameColumns();
+        if (FChange.BuildsTable || !renames.isEmpty())
+            CheckComplete(FSource);
+        if (FSource)
+            renames += RenameStatements(*FSource, FChange);
+        FChange.Statements = FChange.BuildsTable ? RebuildScript(renames) : RenameScript(FChange.Name.Schema, renames);
+        return FChange;
+    }
+
+private:
+    struct TRename {
+        QString From;
+        QString To;
+    };
+
+    QString FreeColumnName()
+    {
+        for (int number = 1;; ++number) {
+            const QString name = TemporaryColumnPrefix + QString::number(number);
+            if (!FUsedNames.Contains(name)) {
+                FUsedNames.Add(name);
+                return name;
+            }
+        }
+    }
+
+    /// The entries of keys and indexes follow by themselves.
+    void RestoreStoredNames()
+    {
+        const QStringList sourceNames = FSource->GetFieldNames();
+        TNameSet kept;
+        for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
+            // The clone of another table's column, and a second clone of one, are new columns.
+            if (field->StoredName && (!sourceNames.contains(*field->StoredName) || kept.Contains(*field->StoredName)))
+                field->StoredName.reset();
+            if (field->StoredName)
+                kept.Add(*field->StoredName);
+        }
+        for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
+            const QString designed = field->GetFieldName();
+            const QString built = field->StoredName.value_or(designed);
+            field->SetFieldName(!field->StoredName && kept.Contains(designed) ? FreeColumnName() : built);
+            if (field->GetFieldName() != designed)
+                FRenames.append({field->GetFieldName(), designed});
+        }
+    }
+
+    /// An expression that the user left alone speaks of the stored names, one that was written now of the new ones.
+    void AdaptExpressions()
+    {
+        QSet<QString> untouched;
+        RewriteExpressions(*CloneObject(FSource), [&](const QString& text) { return *untouched.insert(text); });
+        QHash<QString, QString> builtNames;
+        for (const TRename& rename : std::as_const(FRenames))
+            builtNames.insert(LowerCase(rename.To), rename.From);
+        const TNameSet stored(FSource->GetFieldNames());
+        const TNameSet built(FBuilt->GetFieldNames());
+
+        RewriteExpressions(*FBuilt, [&](const QString& text) {
+            return ReplaceColumnNames(text, [&](const QString& name) -> std::optional<QString> {
+                if (!untouched.contains(text) && builtNames.contains(LowerCase(name)))
+                    return QuoteName(builtNames.value(LowerCase(name)));
+                // In double quotes, SQLite would take the name of a column that is gone for a text.
+                if (stored.Contains(name) && !built.Contains(name))
+                    return QuoteWithPair(name, "``");
+                return std::nullopt;
+            });
+        });
+    }
+
+    bool NeedsRebuild() const
+    {
+        const auto isNew = [](const TBaseFieldInfo* field) { return !field->StoredName; };
+        return Differs(FSource, *FBuilt, RebuildProperties) || ChangesSchema(FChange) ||
+               FBuilt->GetFields()->FindFirst(isNew) || FBuilt->GetFieldNames() != FSource->GetFieldNames();
+    }
+
+    /// A column whose name another one wants steps aside first.
+    QStringList RenameColumns()
+    {
+        TNameSet wanted;
+        for (const TRename& rename : std::as_const(FRenames)) {
+            if (!SameText(rename.From, rename.To))
+                wanted.Add(rename.To);
+        }
+        QStringList aside;
+        QStringList renames;
+        for (TRename rename : std::as_const(FRenames)) {
+            if (wanted.Contains(rename.From)) {
+                const QString between = FreeColumnName();
+                aside.append(GenerateRenameColumnSQL(FBuilt->GetTableName(), rename.From, between));
+                rename.From = between;
+            }
+            renames.append(GenerateRenameColumnSQL(FBuilt->GetTableName(), rename.From, rename.To));
+        }
+        return aside + renames;
+    }
+
+    QStringList RebuildScript(const QStringList& renames) const
+    {
+        const QString& schema = FChange.Name.Schema;
+        QStringList script{LegacyAlterTableSQL(schema, TSwitch::On), ForeignKeysSQL(schema, TSwitch::Off),
+                           GenerateSavepointSQL(DesignSavepoint)};
+        script += FSource ? ReplaceTable() : QStringList{GenerateSQLiteCreateTableSQL(*FBuilt)};
+        script += CreateIndexes();
+
+        QStringList afterRenames;
+        for (int index = 0; index < FBuilt->GetTriggers()->Count(); ++index) {
+            const TSQLiteTriggerInfo& trigger = *FBuilt->SQLiteTriggers().at(index);
+            if (renames.isEmpty() || SpeaksOfStoredNames(trigger))
+                script += CreateTrigger(trigger);
+            else
+                afterRenames += CreateTriggerAsDesigned(index);
+        }
+        if (!renames.isEmpty())
+            script << LegacyAlterTableSQL(schema, TSwitch::Off) << renames << afterRenames;
+        return script << GenerateReleaseSQL(DesignSavepoint) << ForeignKeysSQL(schema, TSwitch::On)
+                      << LegacyAlterTableSQL(schema, TSwitch::Off);
+    }
+
+    QStringList ReplaceTable() const
+    {
+        QStringList script;
+        for (const TBaseIndexInfo* index : *FSource->GetIndexes())
+            script += GenerateDropIndexSQL(*FSource, *index);
+        for (const TBaseTriggerInfo* trigger : *FSource->GetTriggers())
+            script += GenerateDropTriggerSQL(*FSource, *trigger);
+        const TQualifiedName old = FreeTableName(*FSource, FChange.Former->Name.Schema);
+        script << GenerateRenameTableSQL(*FSource, QuoteName(old)) << GenerateSQLiteCreateTableSQL(*FBuilt);
+        if (HasAutoincrement(*FSource) && HasAutoincrement(*FBuilt))
+            script += CarryOverCounter(old);
+        if (const TColumnMappings mapping = MapColumns(); !mapping.isEmpty())
+            script += GenerateCopyDataSQL(QuoteName(old), FBuilt->GetTableName(), mapping,
+                                          HasConflictClause(*FBuilt) ? TOnConflict::Abort : TOnConflict::AsDeclared);
+        return script << GenerateDropTableByNameSQL(old.Schema, old.Name);
+    }
+
+    /// The copy alone would set it to the highest id that is left, and the ids of deleted rows would come back.
+    QString CarryOverCounter(const TQualifiedName& old) const
+    {
+        return Format("INSERT INTO %s(name, seq) SELECT %s, seq FROM %s WHERE name = %s",
+                      QuoteName(FChange.Name.Schema, "sqlite_sequence"), QuotedStr(FChange.Former->Name.Name),
+                      QuoteName(old.Schema, "sqlite_sequence"), QuotedStr(old.Name));
+    }
+
+    /// The row id comes first: where an INTEGER PRIMARY KEY is filled too, SQLite takes the later of the two.
+    TColumnMappings MapColumns() const
+    {
+        TColumnMappings mapping;
+        const TColumnMapping rowID{RowIDAlias(*FSource), RowIDAlias(*FBuilt), true};
+        if (!rowID.SourceField.isEmpty() && !rowID.DestField.isEmpty())
+            mapping.append(rowID);
+        for (const TBaseFieldInfo* field : *FBuilt->GetFields()) {
+            if (field->StoredName)
+                mapping.append({*field->StoredName, field->GetFieldName()});
+        }
+        return mapping;
+    }
+
+    /// Stored texts may name their schema, so they serve only while the table stays in it.
+    const TSQLiteTableInfo* GetSourceOfTexts() const { return ChangesSchema(FChange) ? nullptr : FSource; }
+
+    QStringList CreateIndexes() const
+    {
+        const TSQLiteTableInfo* source = GetSourceOfTexts();
+        QStringList script;
+        for (const TSQLiteIndexInfo* index : FBuilt->SQLiteIndexes()) {
+            const QString stored =
+                StoredStatement(*index, source ? source->GetIndexes() : nullptr, FChange.Name.Schema);
+            script += stored.isEmpty() ? GenerateSQLiteCreateIndexSQL(*FBuilt, *index) : stored;
+        }
+        return script;
+    }
+
+    bool SpeaksOfStoredNames(const TSQLiteTriggerInfo& trigger) const
+    {
+        const QList<TSQLiteTriggerInfo*> stored = FSource->SQLiteTriggers();
+        return std::any_of(stored.begin(), stored.end(), [&](const TSQLiteTriggerInfo* other) {
+            return other->GetTriggerBody() == trigger.GetTriggerBody() &&
+                   other->GetWhenExpression() == trigger.GetWhenExpression();
+        });
+    }
+
+    QString CreateTrigger(const TSQLiteTriggerInfo& trigger) const
+    {
+        const TSQLiteTableInfo* source = GetSourceOfTexts();
+        const QString stored = StoredStatement(trigger, source ? source->GetTriggers() : nullptr, FChange.Name.Schema);
+        return stored.isEmpty() ? GenerateTableTriggerSQL(*FBuilt, trigger) : stored;
+    }
+
+    QString CreateTriggerAsDesigned(int index) const
+    {
+        const auto trigger = CloneObject(FDesign.SQLiteTriggers().at(index));
+        trigger->SetIsTemporary(FBuilt->GetTriggers()->GetItems(index)->GetIsTemporary());
+        return GenerateCreateTriggerSQL(QuoteName(FChange.Name), *trigger);
+    }
+
+    const TSQLiteTableInfo* FSource;
+    const TSQLiteTableInfo& FDesign;
+    TDesignChange FChange;
+    std::unique_ptr<TSQLiteTableInfo> FBuilt;
+    TNameSet FUsedNames;
+    QList<TRename> FRenames;
+};
+
+} // namespace
+
+TDesignChange PlanTableChange(const TSQLiteTableInfo* source, const TSQLiteTableInfo& design)
+{
+    return TTablePlanner(source, design).Plan();
+}
