@@ -9,6 +9,8 @@
 #include <QDir>
 #include <QLockFile>
 
+#include <algorithm>
+
 namespace {
 
 constexpr auto SettingsFileName = "Settings/Settings.json";
@@ -53,11 +55,24 @@ void SetMember(TJSONValue& object, TJSONValue name, TJSONValue value, TJSONAlloc
         object.AddMember(name, value, allocator);
 }
 
-void PutAside(const QString& fileName)
+QString FreeNameForDamaged(const QString& fileName)
 {
     QString freeName = fileName + ".damaged";
     for (int number = 2; QFileInfo::exists(freeName); ++number)
         freeName = Format("%s.damaged%d", fileName, number);
+    return freeName;
+}
+
+void KeepCopy(const QString& fileName)
+{
+    const QString freeName = FreeNameForDamaged(fileName);
+    WriteFileBytes(freeName, ReadFileBytes(fileName), PrivateToUser);
+    TLogging::Log("Settings that could not be read are being replaced; the former file is kept", freeName);
+}
+
+void PutAside(const QString& fileName)
+{
+    const QString freeName = FreeNameForDamaged(fileName);
     QFile file(fileName);
     if (!file.rename(freeName))
         throw EStreamError(Localize("Cannot rename the damaged file \"%s\": %s", fileName, file.errorString()));
@@ -83,6 +98,7 @@ void TSettingsFile::LoadSettings()
             LoadSettingsFromFile(fileName);
     } catch (const Exception& failure) {
         TLogging::Log("The settings cannot be read", failure.Message());
+        FUnread = TakeSnapshot().keys();
     }
     FSettings.AfterLoad();
     FStored = TakeSnapshot();
@@ -101,6 +117,7 @@ void TSettingsFile::LoadSettingsFromFile(const QString& fileName)
                 JSONToProperty(*value, &FSettings, property);
         } catch (const Exception& failure) {
             TLogging::Log("The setting " + property.Name() + " cannot be read", failure.Message());
+            FUnread.append(property.Name());
         }
     }
 }
@@ -148,11 +165,12 @@ void TSettingsFile::WriteChanges(const TSnapshot& current)
     const bool exists = QFileInfo::exists(FUserFileName);
     std::optional<TJSONDocument> found = exists ? ReadDocument(FUserFileName) : std::nullopt;
     const QByteArray before = found ? JSONToText(*found) : QByteArray();
+    const auto isChanged = [&](const QString& name) { return current.value(name) != FStored.value(name); };
 
     TJSONAllocator allocator;
     TJSONValue document = found ? TJSONValue(*found, allocator) : ObjectToJSON(&FSettings, allocator);
     for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
-        if (current.value(property.Name()) != FStored.value(property.Name()))
+        if (isChanged(property.Name()))
             SetMember(document["Value"], StringToJSON(property.Name(), allocator),
                       PropertyToJSON(&FSettings, property, allocator), allocator);
     }
@@ -163,8 +181,13 @@ void TSettingsFile::WriteChanges(const TSnapshot& current)
     const QByteArray after = JSONToText(document);
     if (after == before)
         return;
-    if (exists && !found)
-        PutAside(FUserFileName);
+    if (!found || std::ranges::any_of(FUnread, isChanged)) {
+        if (found)
+            KeepCopy(FUserFileName);
+        else if (exists)
+            PutAside(FUserFileName);
+        FUnread.clear();
+    }
     WriteFileBytes(FUserFileName, QByteArray(after + "\r\n"), PrivateToUser);
 }
 

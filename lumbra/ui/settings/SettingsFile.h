@@ -21,7 +21,8 @@ public:
 
     /// Never raises: what cannot be read keeps its default, and the log says why.
     void LoadSettings();
-    /// A damaged file is put aside under a free name first. Raises when the changes could not be written.
+    /// A damaged file is put aside under a free name first, and so is a copy of one in which a setting that could
+    /// not be read is about to be replaced. Raises when the changes could not be written.
     void SaveSettings();
     /// From now on every change is saved after that time, so that a crash or a logout costs nothing.
     /// Of failures in a row, only the first reaches the program's exception handler.
@@ -44,6 +45,8 @@ private:
     TSecretProtector FProtector;
     /// As last read or written.
     TSnapshot FStored;
+    /// The settings of which the file holds something that this run has never seen, and no copy exists.
+    QStringList FUnread;
     QTimer FSaveTimer;
     bool FLastSaveFailed = false;
 };

@@ -4,7 +4,7 @@
 #include "lumbra/ui/settings/SettingsStartup.h"
 #include "tests/support/Testing.h"
 
-#include <QFile>
+#include <QDir>
 
 using namespace std::chrono_literals;
 
@@ -100,6 +100,39 @@ TEST_F(SettingsFile, WhatCannotBeReadStopsNothingAndStaysInTheFile)
     run.SetWordWrap(false);
     run.File.SaveSettings();
     EXPECT_EQ(Folder.Read(UserFile), Document(foreign + R"(,"TabWidth":4,"WordWrap":false)") + "\r\n");
+    EXPECT_FALSE(QFile::exists(Folder.Path(UserFile + ".damaged")));
+}
+
+TEST_F(SettingsFile, ListThatCannotBeReadIsKeptInACopyBeforeItIsReplaced)
+{
+    const QByteArray text = Document(R"("DbCache":{"Type":"TDbCache","Value":{"Items":[
+        {"Type":"TDbCacheItem","Value":{"FileName":"/data/precious.db"}},{"Type":"TOfANewerVersion","Value":{}}]}})");
+    Folder.Write(UserFile, text);
+    TRun run(Folder);
+    for (int round = 0; round < 2; ++round) {
+        RememberDatabase(run);
+        run.File.SaveSettings();
+    }
+    EXPECT_EQ(TRun(Folder).GetDbCache()->Count(), 2);
+    ASSERT_TRUE(QFile::exists(Folder.Path(UserFile + ".damaged")));
+    EXPECT_EQ(Folder.Read(UserFile + ".damaged"), text);
+    EXPECT_FALSE(QFile::exists(Folder.Path(UserFile + ".damaged2")));
+}
+
+TEST_F(SettingsFile, FileThatWasOutOfReachAtTheStartIsKeptInACopyToo)
+{
+    // A folder in its place makes reading fail for root as well.
+    const QString obstacle = Folder.Write(UserFile + "/obstacle", "");
+    TRun run(Folder);
+    run.GetRecentDatabases()->Add("new.db");
+    EXPECT_THROW(run.File.SaveSettings(), EStreamError);
+
+    ASSERT_TRUE(QFileInfo(obstacle).dir().removeRecursively());
+    const QByteArray text = Document(R"("RecentDatabases":{"Type":"TStringList","Value":{"Items":["old.db"]}})");
+    Folder.Write(UserFile, text);
+    run.File.SaveSettings();
+    ASSERT_TRUE(QFile::exists(Folder.Path(UserFile + ".damaged")));
+    EXPECT_EQ(Folder.Read(UserFile + ".damaged"), text);
 }
 
 TEST_F(SettingsFile, LoadingPutsRightWhatTheFileMustNotDecide)
