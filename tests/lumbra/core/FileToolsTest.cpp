@@ -3,11 +3,14 @@
 #include "platform/rtl/StringList.h"
 #include "tests/support/Testing.h"
 
+#include <QFile>
 #include <QScopeGuard>
 
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 using namespace std::chrono_literals;
 
@@ -76,6 +79,25 @@ TEST(FileTools, SavingOnAFullDiskFailsAndKeepsTheFormerContent)
         EXPECT_THROW(SaveTextToFile("short enough to wait in a buffer", name), EStreamError);
     }
     EXPECT_EQ(folder.Read("script.sql"), "former");
+}
+
+TEST(FileToolsDeathTest, SavesInAFolderWhereOnlyTheFileMayBeWritten)
+{
+    const TTempFolder folder;
+    const QString name = folder.Write("script.sql", "the former text");
+    ASSERT_EQ(chmod(QFile::encodeName(name), 0666), 0);
+    ASSERT_EQ(chmod(QFile::encodeName(folder.Path()), 0555), 0);
+    // In a process of its own, because root has to give up its rights for the folder's to count.
+    const auto save = [&] {
+        constexpr uid_t Nobody = 65534;
+        if (geteuid() == 0 && setuid(Nobody) != 0)
+            std::_Exit(EXIT_FAILURE);
+        SaveTextToFile("new", name, TEncoding::Windows1252());
+        std::_Exit(EXIT_SUCCESS);
+    };
+    EXPECT_EXIT(save(), testing::ExitedWithCode(EXIT_SUCCESS), "");
+    EXPECT_EQ(folder.Read("script.sql"), "new");
+    chmod(QFile::encodeName(folder.Path()), 0700);
 }
 
 TEST(Encoding, Windows1252GivesEveryByteBack)
