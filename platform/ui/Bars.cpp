@@ -3,21 +3,23 @@
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Form.h"
 
-#include <QEvent>
+#include <QAbstractScrollArea>
+#include <QActionEvent>
 #include <QVBoxLayout>
 
 #include <algorithm>
 
 namespace {
 
-/// Menus are windows of their own, and windows don't follow their parent's font.
-void PassFontToMenus(const QWidget& parent, const QEvent& event)
+/// Menus are windows of their own, and windows don't follow their parent's font. This runs whenever a menu opens,
+/// because menus are filled, and recent files added, long after the font was set.
+void PassFontToMenus(const QWidget& holder)
 {
-    if (event.type() != QEvent::FontChange)
-        return;
-    for (QMenu* menu : parent.findChildren<QMenu*>()) {
-        if (!qobject_cast<TPopupMenu*>(menu))
-            menu->setFont(parent.font());
+    for (const QAction* action : holder.actions()) {
+        if (QMenu* menu = action->menu()) {
+            menu->setFont(holder.font());
+            PassFontToMenus(*menu);
+        }
     }
 }
 
@@ -40,6 +42,11 @@ void TAction::SetEnabled(bool value)
     setEnabled(value);
 }
 
+TPopupMenu::TPopupMenu(QWidget* owner) : TControl(owner)
+{
+    connect(this, &QMenu::aboutToShow, this, [this] { PassFontToMenus(*this); });
+}
+
 void TPopupMenu::PopupFromCursorPos()
 {
     popup(QCursor::pos());
@@ -48,14 +55,18 @@ void TPopupMenu::PopupFromCursorPos()
 void TPopupMenu::AttachTo(QWidget& control)
 {
     control.setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(&control, &QWidget::customContextMenuRequested, this,
-            [this, &control](QPoint position) { popup(control.mapToGlobal(position)); });
+    connect(&control, &QWidget::customContextMenuRequested, this, [this, &control](QPoint position) {
+        // Trees, grids and editors count from their viewport.
+        const auto* scrollArea = qobject_cast<QAbstractScrollArea*>(&control);
+        popup((scrollArea ? scrollArea->viewport() : &control)->mapToGlobal(position));
+    });
 }
 
-void TPopupMenu::changeEvent(QEvent* event)
+void TMainMenuBar::actionEvent(QActionEvent* event)
 {
-    QMenu::changeEvent(event);
-    PassFontToMenus(*this, *event);
+    QMenuBar::actionEvent(event);
+    if (const QMenu* menu = event->type() == QEvent::ActionAdded ? event->action()->menu() : nullptr)
+        connect(menu, &QMenu::aboutToShow, this, [this] { PassFontToMenus(*this); });
 }
 
 TToolBar::TToolBar(int row, QWidget* owner) : TControl(owner), FRow(row)
@@ -76,6 +87,8 @@ TBarManager::TBarManager(TForm& form) : TControl(&form)
     setWindowFlags(Qt::Widget);
     setObjectName("BarManager");
     setIconSize({SmallIconSide, SmallIconSide});
+    setMenuBar(new TMainMenuBar(this));
+    menuBar()->setObjectName("bar_MainMenu");
     auto* layout = new QVBoxLayout(&form);
     layout->setContentsMargins({});
     layout->addWidget(this);
@@ -119,10 +132,4 @@ QList<TToolBar*> TBarManager::ToolBars() const
 TToolBar* TBarManager::FindToolBar(const QString& name) const
 {
     return findChild<TToolBar*>(name, Qt::FindDirectChildrenOnly);
-}
-
-void TBarManager::changeEvent(QEvent* event)
-{
-    QMainWindow::changeEvent(event);
-    PassFontToMenus(*this, *event);
 }

@@ -7,6 +7,7 @@
 #include <QAction>
 #include <QMainWindow>
 #include <QMenu>
+#include <QMenuBar>
 #include <QToolBar>
 
 class TForm;
@@ -43,15 +44,23 @@ class TPopupMenu : public TControl<QMenu> {
     Q_OBJECT
     PUBLISHED_CONTROL
 public:
-    explicit TPopupMenu(QWidget* owner = nullptr) : TControl(owner) {}
+    explicit TPopupMenu(QWidget* owner = nullptr);
 
     /// Returns at once; the chosen action runs later.
     void PopupFromCursorPos();
     /// Becomes the control's context menu.
     void AttachTo(QWidget& control);
+};
+
+/// The menu bar of a TBarManager, which owns it. Its menus take its font.
+class TMainMenuBar : public TControl<QMenuBar> {
+    Q_OBJECT
+    PUBLISHED_CONTROL
+public:
+    explicit TMainMenuBar(QWidget* owner) : TControl(owner) {}
 
 protected:
-    void changeEvent(QEvent* event) override;
+    void actionEvent(QActionEvent* event) override;
 };
 
 /// A tool bar that stays in its row. Made by TBarManager::AddToolBar.
@@ -72,8 +81,8 @@ private:
     int FRow;
 };
 
-/// Fills a form with a main menu (menuBar), rows of tool bars, a central widget and a status bar.
-/// The form owns it.
+/// Fills a form with a main menu (menuBar, named "bar_MainMenu"), rows of tool bars, a central widget and a
+/// status bar. The form owns it.
 class TBarManager : public TControl<QMainWindow> {
     Q_OBJECT
     PUBLISHED_CONTROL
@@ -96,7 +105,4 @@ public:
     QList<TToolBar*> ToolBars() const;
     /// Null when there is none of that name.
     TToolBar* FindToolBar(const QString& name) const;
-
-protected:
-    void changeEvent(QEvent* event) override;
 };

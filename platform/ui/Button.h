@@ -2,6 +2,8 @@
 
 #include "platform/ui/Control.h"
 
+#include <QAction>
+#include <QPointer>
 #include <QPushButton>
 
 /// A push button on a TForm. A click raises OnClick and then gives the form the button's ModalResult,
@@ -27,10 +29,14 @@ public:
     void SetCancel(bool value) { FCancel = value; }
     TModalResult GetModalResult() const { return FModalResult; }
     void SetModalResult(TModalResult value) { FModalResult = value; }
+    /// The button shows the command's caption, picture and hint, is enabled and visible with it, and runs it.
+    void SetAction(QAction& action);
 
 private:
     void Clicked();
+    void FollowAction();
 
+    QPointer<QAction> FAction;
     bool FDefault = false;
     bool FCancel = false;
     TModalResult FModalResult = mrNone;

@@ -106,7 +106,8 @@ bool TForm::TryClose(TModalResult result)
     });
     if (!CloseQuery())
         return false;
-    DoClose();
+    if (self)
+        DoClose();
     closed = true;
     if (self)
         QDialog::done(FModalResult);

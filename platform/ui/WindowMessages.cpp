@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QPointer>
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -23,10 +24,19 @@ constexpr QEvent::Type UserInput[] = {QEvent::KeyPress,
                                       QEvent::Drop,
                                       QEvent::Close};
 
+constexpr QEvent::Type FocusingInput[] = {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::Wheel};
+
 /// Drops the user's input for as long as it lives.
 class TInputLock : public QObject {
 public:
-    explicit TInputLock(QWidget* exempt) : FExempt(exempt) { qApp->installEventFilter(this); }
+    static inline int Count = 0;
+
+    explicit TInputLock(QWidget* exempt) : FExempt(exempt)
+    {
+        qApp->installEventFilter(this);
+        ++Count;
+    }
+    ~TInputLock() override { --Count; }
 
     bool SawEscape() const { return FSawEscape; }
 
@@ -49,11 +59,22 @@ protected:
 private:
     bool MayHave(const QObject* receiver, const QEvent& event) const
     {
-        // A window only passes input on to one of its widgets, where it is judged.
         if (receiver->isWindowType())
-            return event.type() != QEvent::Close;
+            return MayPassOn(*receiver, event);
         const auto* widget = qobject_cast<const QWidget*>(receiver);
         return FExempt && widget && (widget == FExempt || FExempt->isAncestorOf(widget));
+    }
+
+    /// A window passes input on to one of its widgets, where it is judged. For a click or the wheel that is too
+    /// late: Qt moves the focus first, which ends edits and selects other views.
+    bool MayPassOn(const QObject& window, const QEvent& event) const
+    {
+        if (std::ranges::find(FocusingInput, event.type()) == std::end(FocusingInput))
+            return event.type() != QEvent::Close;
+        if (!FExempt || FExempt->window()->windowHandle() != &window)
+            return false;
+        const QPoint position = static_cast<const QSinglePointEvent&>(event).position().toPoint();
+        return FExempt->rect().contains(FExempt->mapFrom(FExempt->window(), position));
     }
 
     QPointer<QWidget> FExempt;
@@ -74,4 +95,9 @@ bool ProcessMessagesAndCheckEscape()
     TInputLock lock(nullptr);
     QCoreApplication::processEvents();
     return lock.SawEscape();
+}
+
+bool IsInsideCommand()
+{
+    return TInputLock::Count > 0 || QApplication::activeModalWidget();
 }

@@ -10,3 +10,7 @@ void ProcessWindowMessages(QWidget& control);
 
 /// Handles what is waiting, without any input. True when the user has pressed Esc.
 bool ProcessMessagesAndCheckEscape();
+
+/// True while a command lets windows breathe or waits for the answer to a modal dialog. Whatever would start
+/// another command from a timer or a socket has to wait then.
+bool IsInsideCommand();

@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
+#include <QTreeWidget>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -111,6 +112,14 @@ TEST(Form, FailingHandlerKeepsTheFormOpen)
     EXPECT_EQ(failures.Messages(), QStringList{"disk full"});
 }
 
+TEST(Form, CloseQueryMayFreeTheForm)
+{
+    auto form = std::make_unique<TSampleForm>();
+    form->OnCloseQuery = [&](QObject*, bool&) { form.reset(); };
+    TDialogDriver user({[](QDialog& dialog) { static_cast<TForm&>(dialog).Close(); }});
+    EXPECT_EQ(form->ShowModal(), mrCancel);
+}
+
 TEST(Form, ClosingTheMainFormEndsTheLoopWhileAnotherIsOpen)
 {
     TForm main;
@@ -185,6 +194,58 @@ TEST(Bars, RowsHoldWhateverTheOrderOfAdding)
     EXPECT_EQ(bars.FindToolBar("bar_Edit"), edit);
 }
 
+TEST(Bars, MenusThatAreFilledLaterHaveTheFontOfTheirHolder)
+{
+    TForm form;
+    TBarManager bars(form);
+    TPopupMenu popup;
+    TFont large;
+    large.SetSize(30);
+    SetPropValue(form.findChild<QObject*>("bar_MainMenu"), "Font", QVariant::fromValue(&large));
+    popup.SetFont(&large);
+    bars.GetFont()->SetSize(6);
+
+    for (QMenu* menu : {static_cast<QMenu*>(&popup), bars.menuBar()->addMenu("File")}) {
+        const QMenu* nested = menu->addMenu("Recent")->addMenu("Older");
+        menu->popup({});
+        EXPECT_EQ(menu->font().pointSize(), 30);
+        EXPECT_EQ(nested->font().pointSize(), 30);
+        menu->close();
+    }
+}
+
+TEST(Bars, ContextMenuOfAViewOpensAtTheMouse)
+{
+    QTreeWidget tree;
+    TPopupMenu popup;
+    popup.addAction("Open");
+    popup.AttachTo(tree);
+    ShowActive(tree);
+    const QPoint mouse(10, 10);
+    QContextMenuEvent request(QContextMenuEvent::Mouse, mouse, tree.viewport()->mapToGlobal(mouse));
+    QApplication::sendEvent(tree.viewport(), &request);
+    EXPECT_EQ(popup.pos(), request.globalPos());
+}
+
+TEST(Bars, ButtonFollowsAndRunsItsAction)
+{
+    TSampleForm form;
+    TAction vacuum;
+    int runs = 0;
+    vacuum.OnExecute = [&](QObject*) { ++runs; };
+    vacuum.SetEnabled(false);
+    form.Delete->SetAction(vacuum);
+    EXPECT_FALSE(form.Delete->isEnabled());
+
+    vacuum.setText("&Vacuum");
+    vacuum.SetEnabled(true);
+    form.Delete->click();
+    EXPECT_EQ(form.Delete->GetCaption(), "&Vacuum");
+    EXPECT_EQ(runs, 1);
+    vacuum.setVisible(false);
+    EXPECT_FALSE(form.Delete->GetVisible());
+}
+
 TEST(Bars, ActionDisabledWhileHiddenStaysDisabled)
 {
     TAction action;
@@ -223,6 +284,17 @@ TEST(WindowMessages, OnlyTheStopButtonGetsInput)
     userWorks();
     EXPECT_EQ(ran, (QStringList{"stop", "shortcut", "delete", "stop"}));
     EXPECT_FALSE(form.isVisible());
+}
+
+TEST(WindowMessages, ClickThatIsDroppedLeavesTheFocusAlone)
+{
+    TSampleForm form;
+    ShowActive(form);
+    QTimer::singleShot(0, &form, [&] {
+        QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, form.Delete->geometry().center());
+    });
+    ProcessWindowMessages(*form.Cancel);
+    EXPECT_TRUE(form.Edit->hasFocus());
 }
 
 TEST(WindowMessages, EscapeIsReportedAndReachesNobody)
