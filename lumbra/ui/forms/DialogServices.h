@@ -21,7 +21,7 @@ public:
 
     virtual bool GetIsSaveDialog() const = 0;
     virtual void SetIsSaveDialog(bool value) = 0;
-    /// Added to a name that was typed without extension.
+    /// Added to a name that was typed without extension. "sql", ".sql" and "*.sql" mean the same.
     virtual QString GetDefaultExt() const = 0;
     virtual void SetDefaultExt(const QString& value) = 0;
     /// The proposal, and after Execute the choice.

@@ -55,6 +55,16 @@ TMsgDlgBtn FirstOf(TMsgDlgButtons buttons, TMsgDlgBtn first, TMsgDlgBtn second, 
     return buttons.testFlag(second) ? second : otherwise;
 }
 
+/// An error may quote a statement of megabytes, which a label takes seconds to lay out. The cause is as likely
+/// to stand at its end as at its start.
+QString Abridged(const QString& message)
+{
+    constexpr int KeptAtEachEnd = 10'000;
+    if (message.size() <= 2 * KeptAtEachEnd)
+        return message;
+    return message.first(KeptAtEachEnd) + "\n[…]\n" + message.last(KeptAtEachEnd);
+}
+
 QRect ActiveMonitor()
 {
     const QWidget* active = TForm::ActiveWindow();
@@ -64,7 +74,8 @@ QRect ActiveMonitor()
 } // namespace
 
 TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
-    : TDialogForm(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption))
+    : TDialogForm(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption)),
+      FMessage(message)
 {
     SetPosition(TFormPosition::ScreenCenter);
     auto* row = new QHBoxLayout;
@@ -76,7 +87,7 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
         image->setPixmap(FindPicture(TypeLooks[type].Picture).pixmap({PictureSide, PictureSide}, devicePixelRatioF()));
         row->addWidget(image, 0, Qt::AlignTop);
     }
-    row->addWidget(CreateMessageArea(message), 1);
+    row->addWidget(CreateMessageArea(Abridged(message)), 1);
     AddButtons(buttons, defaultButton);
 
     const QSize needed = sizeHint();
@@ -90,10 +101,10 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
 QWidget* TMessageForm::CreateMessageArea(const QString& message)
 {
     auto* area = new QScrollArea(this);
-    FMessage = new TZentLabel(message, area);
-    FMessage->SetName("Message");
-    FMessage->setWordWrap(true);
-    area->setWidget(FMessage);
+    auto* label = new TZentLabel(message, area);
+    label->SetName("Message");
+    label->setWordWrap(true);
+    area->setWidget(label);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
 
@@ -137,11 +148,6 @@ void TMessageForm::AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
     for (TZentButton* button : findChildren<TZentButton*>())
         button->setMinimumWidth(width);
     ButtonRow().addStretch();
-}
-
-QString TMessageForm::GetMessage() const
-{
-    return FMessage->text();
 }
 
 QString TMessageForm::GetFormText() const

@@ -6,8 +6,6 @@
 
 #include <memory>
 
-class TZentLabel;
-
 enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom };
 
 /// In the order in which they stand in a box.
@@ -28,8 +26,8 @@ enum TMsgDlgBtn {
 Q_DECLARE_FLAGS(TMsgDlgButtons, TMsgDlgBtn)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TMsgDlgButtons)
 
-/// A picture, a plain text and buttons. A long text scrolls, so that the buttons stay on the screen.
-/// Esc presses Cancel, else No, else OK; Ctrl+C copies the whole box as text.
+/// A picture, a plain text and buttons. A long text scrolls, so that the buttons stay on the screen; of
+/// a huge one only both ends show. Esc presses Cancel, else No, else OK; Ctrl+C copies the box with the whole text.
 class TMessageForm : public TDialogForm {
     Q_OBJECT
 public:
@@ -40,7 +38,7 @@ public:
     QString HelpFile;
     int HelpContext = 0;
 
-    QString GetMessage() const;
+    QString GetMessage() const { return FMessage; }
     /// Caption, message and buttons between dashed lines.
     QString GetFormText() const;
 
@@ -48,7 +46,7 @@ private:
     QWidget* CreateMessageArea(const QString& message);
     void AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
 
-    TZentLabel* FMessage = nullptr;
+    QString FMessage;
 };
 
 /// The width of an average letter, and the height of a line.

@@ -4,6 +4,7 @@
 #include "lumbra/core/Logging.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/WindowMessages.h"
 
 #include <QCoreApplication>
 #include <QDataStream>
@@ -14,7 +15,6 @@
 #include <QLockFile>
 #include <QStandardPaths>
 #include <QThread>
-#include <QTimer>
 
 namespace {
 
@@ -57,6 +57,8 @@ TOneInstance::TOneInstance(QObject* owner) : TComponent(owner)
 {
     if (std::exchange(InstanceExists, true))
         throw Exception("Drop only one of these components on your form !");
+    FDeliveryTimer.setInterval(RetryMilliseconds);
+    ConnectGuarded(&FDeliveryTimer, &QTimer::timeout, this, [this] { DeliverNextStart(); });
 }
 
 TOneInstance::~TOneInstance()
@@ -127,14 +129,20 @@ void TOneInstance::Receive(QLocalSocket& socket)
         return;
     if (!token.isEmpty())
         qputenv(ActivationToken, token);
-    QTimer::singleShot(0, this, [this, parameters] { Guard([&] { DoInstanceStarted(parameters); }); });
-}
-
-void TOneInstance::DoInstanceStarted(const QStringList& parameters)
-{
     if (TForm* mainForm = TForm::MainForm(); mainForm && ShowOnNewInstance)
         mainForm->BringToFront();
-    OnInstanceStarted(this, parameters);
+    FWaitingStarts.append(parameters);
+    FDeliveryTimer.start();
+}
+
+void TOneInstance::DeliverNextStart()
+{
+    if (IsInsideCommand())
+        return;
+    const QStringList parameters = FWaitingStarts.takeFirst();
+    if (FWaitingStarts.isEmpty())
+        FDeliveryTimer.stop();
+    DoInstanceStarted(parameters);
 }
 
 void TOneInstance::Exit()

@@ -4,6 +4,7 @@
 #include "platform/rtl/Method.h"
 
 #include <QStringList>
+#include <QTimer>
 
 #include <chrono>
 #include <memory>
@@ -33,7 +34,8 @@ public:
     bool UseHaltToExit = false;
     /// A first instance that stays silent for so long counts as hung, and this one takes its place.
     std::chrono::milliseconds AnswerTimeout = std::chrono::seconds(10);
-    /// Gets the first ten parameters of a later start, file names made absolute.
+    /// Gets the first ten parameters of a later start, file names made absolute. It waits for the end of a
+    /// command that is under way: opening a file is one too.
     TOnInstanceStarted OnInstanceStarted;
 
     /// Becomes the first instance or hands the command line over; answers IsFirstInstance.
@@ -43,14 +45,18 @@ public:
     bool HasHandedOver() const { return FHandedOver; }
 
 protected:
-    virtual void DoInstanceStarted(const QStringList& parameters);
+    virtual void DoInstanceStarted(const QStringList& parameters) { OnInstanceStarted(this, parameters); }
 
 private:
     void Listen(const QString& socketName);
     void Receive(QLocalSocket& socket);
+    void DeliverNextStart();
     void Exit();
 
     std::unique_ptr<QLockFile> FLock;
     std::unique_ptr<QLocalServer> FServer;
+    QList<QStringList> FWaitingStarts;
+    /// Runs while starts are waiting.
+    QTimer FDeliveryTimer;
     bool FHandedOver = false;
 };

@@ -57,9 +57,10 @@ QString TOpenDialogVcl::WithDefaultExt(const QString& name) const
 {
     const QFileInfo file(name);
     const bool opensExisting = !FIsSaveDialog && file.exists();
-    if (FDefaultExt.isEmpty() || file.fileName().contains(u'.') || opensExisting)
+    const QString extension = FDefaultExt.section(u'.', -1);
+    if (extension.isEmpty() || file.fileName().contains(u'.') || opensExisting)
         return name;
-    return name + (FDefaultExt.startsWith(u'.') ? "" : ".") + FDefaultExt;
+    return name + u'.' + extension;
 }
 
 bool TOpenDialogVcl::Confirm(const QString& name) const

@@ -61,6 +61,19 @@ TEST(MessageDlg, AnyTextLeavesTheButtonsOnTheScreenAndCanBeReadWhole)
     }
 }
 
+TEST(MessageDlg, HugeTextShowsItsEndsAndIsCopiedWhole)
+{
+    const QString text = "Error in " + QString("(1, 2, 3),\n").repeated(100'000) + "disk full";
+    TDialogDriver user({[](QDialog& box) {
+        PressKey(box, Qt::Key_C, Qt::ControlModifier);
+        box.close();
+    }});
+    ShowMessageDlg(text, mtError);
+    const QString shown = user.Texts().first();
+    EXPECT_TRUE(shown.startsWith("Error in") && shown.endsWith("disk full") && shown.size() < text.size() / 10);
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().contains(text));
+}
+
 class DialogServices : public testing::Test {
 protected:
     /// Types a name into Qt's own file dialog, which stands in for the desktop's here.
@@ -119,6 +132,17 @@ TEST_F(DialogServices, SavingAsksAboutTheNameWithItsExtension)
     TDialogDriver user({Typing("x.db"), Pressing("Yes")});
     ASSERT_TRUE(dialog->Execute());
     EXPECT_EQ(dialog->GetFileName(), existing);
+}
+
+TEST_F(DialogServices, DefaultExtensionMayBeWrittenAsAPattern)
+{
+    const auto dialog = DatabaseDialog(ofOverwritePrompt);
+    for (const QString extension : {"sql", ".sql", "*.sql"}) {
+        TDialogDriver user({Typing("report")});
+        dialog->SetDefaultExt(extension);
+        ASSERT_TRUE(dialog->Execute());
+        EXPECT_EQ(dialog->GetFileName(), Folder.Path("report.sql"));
+    }
 }
 
 TEST_F(DialogServices, OpeningTakesAFileWithoutExtensionAsItIs)

@@ -89,6 +89,20 @@ TEST_F(TwoPrograms, SecondStartHandsOverWholeAbsoluteNamesAndEnds)
     first.Quit();
 }
 
+TEST_F(TwoPrograms, FilesWaitUntilAnOpenQuestionIsAnswered)
+{
+    Store(SingleInstanceOn);
+    TPeer first;
+    ASSERT_EQ(first.NextLine(), "first");
+    first.Set("question");
+    for (const QString name : {"/a.db", "/b.db"})
+        TPeer({name}).ExpectEnd();
+    first.Set("question");
+    EXPECT_EQ(first.NextLine(), "in front:/a.db");
+    EXPECT_EQ(first.NextLine(), "in front:/b.db");
+    first.Quit();
+}
+
 TEST_F(TwoPrograms, CrashedFirstInstanceIsReplaced)
 {
     Store(SingleInstanceOn);

@@ -1,5 +1,6 @@
 // Starts and ends as lumbra does, for tests that need several real processes. Its window starts minimized.
-// Each line of input is "<setting>=<value>"; the end of the input closes the window.
+// Each line of input is "<setting>=<value>", or "question", which opens or closes a modal dialog.
+// The end of the input closes the window.
 
 #include "lumbra/core/Startup.h"
 #include "lumbra/ui/forms/OneInstance.h"
@@ -41,13 +42,18 @@ int main(int argc, char** argv)
 
     window.MakeMainForm();
     window.showMinimized();
+    TViewForm question;
+    question.setModal(true);
     QSocketNotifier input(STDIN_FILENO, QSocketNotifier::Read);
     ConnectGuarded(&input, &QSocketNotifier::activated, &window, [&] {
         std::string line;
         if (!std::getline(std::cin, line))
             return window.Close();
         const QStringList parts = QString::fromStdString(line).split(u'=');
-        SetPropValue(&settings, parts.value(0), parts.value(1));
+        if (line == "question")
+            question.setVisible(!question.isVisible());
+        else
+            SetPropValue(&settings, parts.value(0), parts.value(1));
         Say("set");
     });
     Say(instance.IsFirstInstance() ? "first" : "running");
