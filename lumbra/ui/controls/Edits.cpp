@@ -1,6 +1,7 @@
 #include "lumbra/ui/controls/Edits.h"
 
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Text.h"
 
 #include <QScopedValueRollback>
 #include <QTextBlock>
@@ -74,6 +75,24 @@ void TZentMemo::SetText(const QString& value)
         setPlainText(value);
     }
     OnChange(this);
+}
+
+TStringList* TZentMemo::GetLines()
+{
+    // Only for a new text: lines that wait inside an update, and an empty last one, must stay.
+    if (const QString text = GetText(); text != FTextOfLines) {
+        FTextOfLines = text;
+        FLines.OnChange = nullptr;
+        FLines.SetText(text);
+    }
+    FLines.OnChange = {this, &TZentMemo::LinesChanged};
+    return &FLines;
+}
+
+void TZentMemo::LinesChanged(QObject*)
+{
+    FTextOfLines = FLines.Lines().join(CrLf);
+    SetText(FTextOfLines);
 }
 
 void TZentMemo::TextChanged()

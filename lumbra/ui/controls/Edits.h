@@ -2,6 +2,7 @@
 
 // Controls that take text and numbers. OnChange is raised by every change, also by one from code.
 
+#include "platform/rtl/StringList.h"
 #include "platform/ui/Control.h"
 
 #include <QLineEdit>
@@ -61,6 +62,7 @@ class TZentMemo : public TControl<QPlainTextEdit> {
     Q_OBJECT
     PUBLISHED_CONTROL
     Q_PROPERTY(QString Text READ GetText WRITE SetText)
+    Q_PROPERTY(TStringList* Lines READ GetLines)
     Q_PROPERTY(int TabWidth READ GetTabWidth WRITE SetTabWidth)
     Q_PROPERTY(bool WordWrap READ GetWordWrap WRITE SetWordWrap)
     Q_PROPERTY(bool ReadOnly READ isReadOnly WRITE setReadOnly)
@@ -74,6 +76,8 @@ public:
     /// did.
     QString GetText() const;
     void SetText(const QString& value);
+    /// The text as it is now; changing these lines changes the memo.
+    TStringList* GetLines();
     /// Fixed. The property exists so that a memo takes the bindings of an editor.
     int GetTabWidth() const { return 2; }
     void SetTabWidth(int) {}
@@ -81,8 +85,11 @@ public:
     void SetWordWrap(bool value) { setLineWrapMode(value ? WidgetWidth : NoWrap); }
 
 private:
+    void LinesChanged(QObject* sender);
     void TextChanged();
 
+    TStringList FLines;
+    QString FTextOfLines;
     QString FAssignedText;
     bool FAssigning = false;
     bool FEdited = false;

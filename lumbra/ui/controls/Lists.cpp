@@ -5,8 +5,10 @@
 #include <QAbstractItemView>
 #include <QCompleter>
 #include <QLineEdit>
+#include <QSplitter>
 #include <QTimer>
 
+#include <algorithm>
 #include <limits>
 
 TZentCustomComboBox::TZentCustomComboBox(QWidget* parent) : TControl(parent)
@@ -70,8 +72,12 @@ void TZentComboBox::ItemsChanged(QObject*)
     const QString before = currentText();
     {
         const QSignalBlocker silent(this);
-        clear();
-        addItems(FItems.Lines());
+        // Lists are often filled line by line, and each line would make all the items anew.
+        const QStringList& lines = FItems.Lines();
+        const int kept = static_cast<int>(std::ranges::mismatch(lines, std::as_const(FShown)).in1 - lines.begin());
+        model()->removeRows(kept, count() - kept);
+        addItems(lines.sliced(kept));
+        FShown = lines;
         setCurrentIndex(-1);
         SetText(before);
     }
@@ -89,4 +95,30 @@ TZentTreeList::TZentTreeList(QWidget* parent) : TControl(parent)
 {
     setUniformRowHeights(true);
     ConnectGuarded(this, &QTreeWidget::currentItemChanged, this, [this] { OnFocusedNodeChanged(this); });
+    ConnectGuarded(this, &QTreeWidget::itemSelectionChanged, this, [this] { OnSelectionChanged(this); });
+}
+
+void TZentTreeList::SetWidth(int value)
+{
+    FWishedWidth = std::clamp(value, 0, QWIDGETSIZE_MAX);
+    updateGeometry();
+    auto* splitter = qobject_cast<QSplitter*>(parentWidget());
+    if (!splitter || splitter->count() != 2 || !splitter->isVisible()) {
+        resize(*FWishedWidth, height());
+        return;
+    }
+    const int rest = std::max(1, splitter->width() - splitter->handleWidth() - *FWishedWidth);
+    splitter->setSizes(splitter->widget(0) == this ? QList{*FWishedWidth, rest} : QList{rest, *FWishedWidth});
+}
+
+QSize TZentTreeList::sizeHint() const
+{
+    const QSize hint = QTreeWidget::sizeHint();
+    return {FWishedWidth.value_or(hint.width()), hint.height()};
+}
+
+void TZentTreeList::resizeEvent(QResizeEvent* event)
+{
+    QTreeWidget::resizeEvent(event);
+    Guard([this] { OnResize(this); });
 }

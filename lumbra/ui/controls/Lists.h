@@ -9,6 +9,8 @@
 #include <QListWidget>
 #include <QTreeWidget>
 
+#include <optional>
+
 /// What both combo boxes have. It starts as an edit with a list.
 class TZentCustomComboBox : public TControl<QComboBox> {
     Q_OBJECT
@@ -61,6 +63,7 @@ private:
     void ItemsChanged(QObject* sender);
 
     TStringList FItems;
+    QStringList FShown;
 };
 
 /// Its items have pictures: add them with addItem.
@@ -84,18 +87,34 @@ public:
     TNotifyEvent OnDblClick;
 };
 
+/// A tree, or with nodes of one level a list, such as stands beside a splitter.
 class TZentTreeList : public TControl<QTreeWidget> {
     Q_OBJECT
     PUBLISHED_CONTROL
     Q_PROPERTY(int ItemIndex READ GetItemIndex WRITE SetItemIndex)
+    Q_PROPERTY(int Width READ width WRITE SetWidth)
     Q_PROPERTY(TNotifyEvent OnFocusedNodeChanged MEMBER OnFocusedNodeChanged)
+    Q_PROPERTY(TNotifyEvent OnSelectionChanged MEMBER OnSelectionChanged)
+    Q_PROPERTY(TNotifyEvent OnResize MEMBER OnResize)
 public:
     explicit TZentTreeList(QWidget* parent = nullptr);
 
     TNotifyEvent OnFocusedNodeChanged;
+    TNotifyEvent OnSelectionChanged;
+    TNotifyEvent OnResize;
 
     /// The focused node's place among its siblings; -1 when there is none.
     int GetItemIndex() const { return currentIndex().row(); }
     /// Focuses that top-level node; any other number takes the focus from all.
     void SetItemIndex(int value) { setCurrentItem(topLevelItem(value)); }
+    /// Moves the handle of the splitter that holds the tree; of a layout it is only a wish.
+    void SetWidth(int value);
+
+    QSize sizeHint() const override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    std::optional<int> FWishedWidth;
 };

@@ -106,6 +106,19 @@ TEST(Memo, KeepsLineBreaksAndNoBreakSpaces)
     EXPECT_EQ(changes, 2);
 }
 
+TEST(Memo, LinesFollowTypingAndChangeTheText)
+{
+    TZentMemo memo;
+    QStringList reported;
+    memo.OnChange = [&](QObject*) { reported = memo.GetLines()->Lines(); };
+    memo.GetLines()->SetLines({"a", "b"});
+    QTest::keyClicks(&memo, "x");
+    EXPECT_EQ(reported, (QStringList{"xa", "b"}));
+    memo.GetLines()->Add("");
+    memo.GetLines()->Add("c");
+    EXPECT_EQ(memo.GetText(), "xa\r\nb\r\n\r\nc");
+}
+
 TEST(RichEdit, CaretCountsCharactersNotCodeUnits)
 {
     TZentRichEdit edit;
@@ -130,6 +143,20 @@ TEST(ComboBox, ChangingTheItemsLeavesTheText)
     EXPECT_EQ(combo.currentIndex(), 2);
     combo.GetItems()->Delete(2);
     EXPECT_EQ(combo.currentIndex(), -1);
+}
+
+TEST(ComboBox, AddingAnItemLeavesTheOthersInPlace)
+{
+    TZentComboBox combo;
+    combo.GetItems()->SetLines({"a", "b"});
+    const QPersistentModelIndex first = combo.model()->index(0, 0);
+    combo.GetItems()->Add("c");
+    EXPECT_TRUE(first.isValid());
+    EXPECT_EQ(combo.currentText(), "");
+
+    combo.GetItems()->Delete(1);
+    EXPECT_EQ(combo.count(), 2);
+    EXPECT_EQ(combo.itemText(1), "c");
 }
 
 TEST(ComboBox, TypedTextKeepsItsCase)
@@ -177,6 +204,33 @@ TEST(TreeList, ItemIndexOutOfRangeClearsTheFocus)
         tree.SetItemIndex(written);
         EXPECT_EQ(tree.GetItemIndex(), read);
     }
+}
+
+TEST(TreeList, WidthCountsBeforeAndAfterItsSplitterIsShown)
+{
+    TZentSplitter splitter;
+    auto* tree = new TZentTreeList(&splitter);
+    new TZentMemo(&splitter);
+    splitter.resize(700, 300);
+    int reported = 0;
+    tree->OnResize = [&](QObject*) { reported = GetPropValue(tree, "Width").toInt(); };
+    SetPropValue(tree, "Width", 150);
+    ShowActive(splitter);
+    EXPECT_EQ(reported, 150);
+    SetPropValue(tree, "Width", 320);
+    EXPECT_EQ(reported, 320);
+}
+
+TEST(TreeList, ItemIndexIsUpToDateWhenAClickChangesTheSelection)
+{
+    TZentTreeList tree;
+    new QTreeWidgetItem(&tree, {"a"});
+    const auto* second = new QTreeWidgetItem(&tree, {"b"});
+    ShowActive(tree);
+    int reported = -1;
+    tree.OnSelectionChanged = [&](QObject*) { reported = tree.GetItemIndex(); };
+    QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(second).center());
+    EXPECT_EQ(reported, 1);
 }
 
 TEST(Splitter, TheAlignedSideKeepsItsSize)
