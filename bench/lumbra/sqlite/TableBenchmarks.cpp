@@ -54,6 +54,15 @@ public:
         Read("release edits");
     }
 
+    void Backup(const QString& fileName) const
+    {
+        constexpr int AllPages = -1;
+        const TRawConnection copy(FDriver, {fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE});
+        sqlite3_backup* backup = FDriver.sqlite3_backup_init(copy.Handle(), "main", FConnection.Handle(), "main");
+        FDriver.sqlite3_backup_step(backup, AllPages);
+        Check(FDriver.sqlite3_backup_finish(backup));
+    }
+
 private:
     using TStatement = std::unique_ptr<sqlite3_stmt, decltype(TSQLite3EntryPoints::sqlite3_finalize)>;
 
@@ -169,11 +178,16 @@ void CompareWriting(TDLTable& table, const TBareLibrary& bare, const QString& co
                  table.Close();
              },
              [&] { bare.Edit(edits); }});
-    Compare({"sqlite: backup against cp", [&] { Assert(database.Backup(copy, {}) == SQLITE_OK); },
+
+    const auto backup = [&] { Assert(database.Backup(copy, {}) == SQLITE_OK); };
+    const auto removeCopy = [&] { QFile::remove(copy); };
+    Compare({"sqlite: backup against the library's in one step", backup, [&] { bare.Backup(copy); }, removeCopy});
+    // That copies within the kernel, takes no lock and does not wait for the disk.
+    Compare({"sqlite: backup against cp", backup,
              [&] {
                  Assert(QProcess::execute("cp", {"--reflink=never", database.GetFileName(), copy}) == 0);
              },
-             [&] { QFile::remove(copy); }});
+             removeCopy});
 }
 
 } // namespace

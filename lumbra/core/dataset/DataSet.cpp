@@ -239,7 +239,17 @@ qint64 TDLDataSet::InternalLast()
 std::optional<qint64> TDLDataSet::FindBookmark(const TBookmark& bookmark)
 {
     const std::optional<qint64> position = FRecs->GetBookmarkIndex(bookmark);
-    return position && GetStoredRecord(*position) ? ToIndex(*position) : std::nullopt;
+    const TDLRecData* stored = position ? GetStoredRecord(*position) : nullptr;
+    if (!stored)
+        return std::nullopt;
+    // The list may be older than the window. Reading the row would then renew it, and give another row this index.
+    if (FAccepted) {
+        const std::unique_ptr<TDLRecData> record = CreateRecData();
+        record->Assign(*stored);
+        if (!FilterRecord(*record))
+            return std::nullopt;
+    }
+    return ToIndex(*position);
 }
 
 TBookmark TDLDataSet::GetBookmarkForRecNo(qint64 recNo)

@@ -229,6 +229,9 @@ private:
 
     void Delete()
     {
+        // SQLite gives the highest row id out again, and a bookmark cannot tell the two rows apart.
+        if (GetParam().OwnOrder == QByteArray("rowid"))
+            FMarked = {};
         FTwin.Run("delete from t where uid = " + Uid());
         FTable.Delete();
     }

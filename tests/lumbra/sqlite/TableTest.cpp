@@ -235,3 +235,17 @@ TEST(Table, AWalkAfterAnEditOfTheSortColumnSeesEveryRowOnce)
     EXPECT_EQ(Text(table, "name"), "the last");
     EXPECT_EQ(Column(table, "id"), db.Rows("select id from t order by name"));
 }
+
+TEST(Table, TheBookmarkOfARowThatHasLeftTheFilterLeadsToNoOtherRow)
+{
+    TTestDatabase db(NumberedTable(1500));
+    TOpenTable table(db, "t");
+    table.SetFilterOptions(foCaseInsensitive);
+    table.SetFilter("[name] <> 'HIDDEN'");
+    table.SetFiltered(true);
+    const TBookmark first = table.GetBookmark();
+    table.Last();
+    db->Execute("update t set name = 'hidden' where id = 1");
+    EXPECT_FALSE(table.TryGotoBookmark(first));
+    EXPECT_EQ(Text(table, "id"), "1500");
+}
