@@ -2,7 +2,7 @@
 
 #include "lumbra/core/FileNotification.h"
 #include "lumbra/sql/Parser.h"
-#include "lumbra/sqlite/DriverHack.h"
+#include "lumbra/sqlite/driver/DriverHack.h"
 #include "platform/rtl/Guard.h"
 
 #include <QFile>

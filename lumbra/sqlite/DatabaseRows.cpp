@@ -1,9 +1,9 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/sqlite/FieldParams.h"
-#include "lumbra/sqlite/SQLDataSet.h"
-#include "lumbra/sqlite/ZentDataSet.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/ZentDataSet.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"

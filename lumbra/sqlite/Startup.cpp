@@ -2,8 +2,8 @@
 
 #include "lumbra/core/Startup.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/DriverHack.h"
 #include "lumbra/sqlite/TypeMappingExt.h"
+#include "lumbra/sqlite/driver/DriverHack.h"
 #include "platform/rtl/Rtti.h"
 
 void StartSQLite(TStartup& startup)

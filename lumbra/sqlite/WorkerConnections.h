@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/sqlite/RawConnection.h"
+#include "lumbra/sqlite/driver/RawConnection.h"
 
 #include <QVariant>
 

@@ -3,7 +3,7 @@
 #include "bench/support/Comparison.h"
 #include "lumbra/core/dataset/DateTimeFields.h"
 #include "lumbra/sqlite/DatabaseExt.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Format.h"
 
 #include <QCoreApplication>

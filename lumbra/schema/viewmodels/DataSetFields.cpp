@@ -3,7 +3,7 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/Logging.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Localize.h"
 
 namespace {

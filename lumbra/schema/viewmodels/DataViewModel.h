@@ -5,7 +5,7 @@
 #include "lumbra/core/DateTimeConversion.h"
 #include "lumbra/schema/Environment.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Table.h"
 
 #include <QDeadlineTimer>
 

@@ -1,6 +1,6 @@
 #include "lumbra/core/Startup.h"
-#include "lumbra/sqlite/DriverHack.h"
 #include "lumbra/sqlite/Startup.h"
+#include "lumbra/sqlite/driver/DriverHack.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/sqlite/Query.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Query.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Format.h"
 #include "tests/support/sqlite/TestDatabase.h"
 

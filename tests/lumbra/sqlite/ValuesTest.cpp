@@ -1,7 +1,7 @@
 #include "lumbra/core/dataset/BlobCache.h"
 #include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/sqlite/Storage.h"
-#include "lumbra/sqlite/ZentDataSet.h"
+#include "lumbra/sqlite/dataset/ZentDataSet.h"
 #include "platform/rtl/Variants.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 

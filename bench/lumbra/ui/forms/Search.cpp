@@ -1,6 +1,6 @@
 #include "bench/support/Comparison.h"
-#include "lumbra/sqlite/Query.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Query.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "lumbra/ui/forms/DataSearch.h"
 #include "platform/rtl/Format.h"
 #include "tests/support/sqlite/TestDatabase.h"

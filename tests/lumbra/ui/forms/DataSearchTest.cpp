@@ -1,7 +1,7 @@
 #include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/core/dataset/MemDataSet.h"
-#include "lumbra/sqlite/Query.h"
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Query.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "tests/support/dialogs/DialogDriver.h"
 #include "tests/support/sqlite/TestDatabase.h"
 

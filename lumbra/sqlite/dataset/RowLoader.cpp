@@ -1,9 +1,9 @@
-#include "lumbra/sqlite/RowLoader.h"
+#include "lumbra/sqlite/dataset/RowLoader.h"
 
 #include "lumbra/core/DataConversion.h"
-#include "lumbra/sqlite/DataSetData.h"
-#include "lumbra/sqlite/SQLHandle.h"
 #include "lumbra/sqlite/Storage.h"
+#include "lumbra/sqlite/dataset/DataSetData.h"
+#include "lumbra/sqlite/statements/SQLHandle.h"
 
 namespace {
 

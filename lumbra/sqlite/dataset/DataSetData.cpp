@@ -1,9 +1,9 @@
-#include "lumbra/sqlite/DataSetData.h"
+#include "lumbra/sqlite/dataset/DataSetData.h"
 
 #include "lumbra/core/DataConversion.h"
 #include "lumbra/core/GUIDVariant.h"
-#include "lumbra/sqlite/FieldParams.h"
-#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 

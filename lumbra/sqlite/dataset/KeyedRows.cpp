@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/KeyedRows.h"
+#include "lumbra/sqlite/dataset/KeyedRows.h"
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/Database.h"

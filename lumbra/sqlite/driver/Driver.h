@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/sqlite/EntryPoints.h"
 #include "lumbra/sqlite/Types.h"
+#include "lumbra/sqlite/driver/EntryPoints.h"
 #include "platform/rtl/Method.h"
 
 #include <QList>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/data/DataLink.h"
 
 /// One table or view as a dataset. It writes its own SELECT at every opening, from its fields, its filter,

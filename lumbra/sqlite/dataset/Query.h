@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/sqlite/DataLink.h"
-#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/DataLink.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/rtl/StringList.h"
 
 /// Any SQL text as a dataset. Its parameters are named as the text writes them, ":id" for one; those without

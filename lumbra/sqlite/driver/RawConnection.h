@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/sqlite/Driver.h"
+#include "lumbra/sqlite/driver/Driver.h"
 
 #include <atomic>
 

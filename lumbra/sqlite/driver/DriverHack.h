@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lumbra/sql/Extensions.h"
-#include "lumbra/sqlite/Driver.h"
+#include "lumbra/sqlite/driver/Driver.h"
 
 #include <mutex>
 

@@ -1,7 +1,7 @@
-#include "lumbra/sqlite/Query.h"
+#include "lumbra/sqlite/dataset/Query.h"
 
 #include "lumbra/sql/Splitter.h"
-#include "lumbra/sqlite/FieldParams.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Localize.h"
 
 TDLQuery::TDLQuery(QObject* owner) : TDLSQLDataSet(owner)

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "lumbra/sql/StatementList.h"
-#include "lumbra/sqlite/Driver.h"
-#include "lumbra/sqlite/StatementInfo.h"
+#include "lumbra/sqlite/driver/Driver.h"
+#include "lumbra/sqlite/statements/StatementInfo.h"
 
 #include <QStringList>
 #include <QVariant>

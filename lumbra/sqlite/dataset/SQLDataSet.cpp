@@ -1,14 +1,14 @@
 // Opening and closing, and the fields. The rows are read in SQLDataSetReading.cpp and written in
 // SQLDataSetWriting.cpp.
 
-#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/Logging.h"
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/core/dataset/BufferedEditableData.h"
 #include "lumbra/sql/Parser.h"
-#include "lumbra/sqlite/FieldDef.h"
+#include "lumbra/sqlite/dataset/FieldDef.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"

@@ -1,7 +1,7 @@
-#include "lumbra/sqlite/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/sqlite/FieldParams.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"

@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/RecordSet.h"
+#include "lumbra/sqlite/statements/RecordSet.h"
 
 #include "platform/rtl/Exceptions.h"
 

@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/Driver.h"
+#include "lumbra/sqlite/driver/Driver.h"
 
 #include "lumbra/core/AppFolders.h"
 #include "platform/rtl/Localize.h"

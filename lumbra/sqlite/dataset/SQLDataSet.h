@@ -2,10 +2,10 @@
 
 #include "lumbra/core/dataset/BufferedData.h"
 #include "lumbra/core/dataset/DataSet.h"
-#include "lumbra/sqlite/DataSetData.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/KeyedRows.h"
-#include "lumbra/sqlite/RowLoader.h"
+#include "lumbra/sqlite/dataset/DataSetData.h"
+#include "lumbra/sqlite/dataset/KeyedRows.h"
+#include "lumbra/sqlite/dataset/RowLoader.h"
 
 struct TRowKey;
 

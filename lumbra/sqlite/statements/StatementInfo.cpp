@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/StatementInfo.h"
+#include "lumbra/sqlite/statements/StatementInfo.h"
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/SQLLiterals.h"

@@ -1,8 +1,8 @@
-#include "lumbra/sqlite/Table.h"
+#include "lumbra/sqlite/dataset/Table.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/sqlite/FieldDef.h"
-#include "lumbra/sqlite/FieldParams.h"
+#include "lumbra/sqlite/dataset/FieldDef.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"

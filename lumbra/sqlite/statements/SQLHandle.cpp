@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/SQLHandle.h"
+#include "lumbra/sqlite/statements/SQLHandle.h"
 
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Localize.h"

@@ -1,6 +1,6 @@
-#include "lumbra/sqlite/DriverHack.h"
+#include "lumbra/sqlite/driver/DriverHack.h"
 
-#include "lumbra/sqlite/RawConnection.h"
+#include "lumbra/sqlite/driver/RawConnection.h"
 #include "platform/rtl/Guard.h"
 
 #include <QScopeGuard>

@@ -1,4 +1,4 @@
-#include "lumbra/sqlite/RawConnection.h"
+#include "lumbra/sqlite/driver/RawConnection.h"
 
 #include "lumbra/core/DataCompare.h"
 #include "platform/rtl/Localize.h"
