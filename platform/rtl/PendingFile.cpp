@@ -63,7 +63,11 @@ bool TPendingFile::Claim(const QString& path)
     if (!StillNames(name, descriptor))
         return false;
     FFile.setFileName(path);
-    OpenFile(FFile, QIODevice::ReadWrite | QIODevice::Truncate | QIODevice::Unbuffered);
+    OpenFile(FFile, QIODevice::ReadWrite | QIODevice::Unbuffered);
+    // A Windows share takes writes only through the descriptor that holds the lock. A QFile opened on that
+    // descriptor would not know its name, which the messages of failed writes need.
+    if (dup3(descriptor, FFile.handle(), O_CLOEXEC) < 0 || ftruncate(descriptor, 0) != 0)
+        RaiseFileError("create", FTarget);
     closer.dismiss();
     FLock = descriptor;
     return true;

@@ -5,6 +5,8 @@
 
 #include <QDir>
 
+#include <sys/file.h>
+
 namespace {
 
 QStringList Names(const TTempFolder& folder)
@@ -43,6 +45,15 @@ TEST(PendingFile, WritersOfOnePurposeAndFolderStayApart)
 
     EXPECT_EQ(folder.Read("1"), "one");
     EXPECT_EQ(folder.Read("2"), "two");
+}
+
+// A Windows share refuses every write through another descriptor.
+TEST(PendingFile, IsWrittenThroughTheDescriptorThatHoldsItsLock)
+{
+    const TTempFolder folder;
+    TPendingFile file(folder.Path("A.ZIP"), "test");
+
+    EXPECT_EQ(flock(file.File().handle(), LOCK_EX | LOCK_NB), 0);
 }
 
 TEST(OutsideNames, OnlyPathsThatStayInTheirFolderPass)
