@@ -37,16 +37,22 @@ void TBackupRun::Work(const TModelHorarioExecucao& run)
     if (!VerificarEspacoDisco(estacao))
         return;
 
-    if (FContext.FailureOf([&] { BackUpAndPack(estacao, TFirebirdProtocol::TcpIp); })) {
+    QString archive;
+    const auto attempt = [&](TFirebirdProtocol protocol) {
+        return FContext.FailureOf([&] { archive = BackUpAndPack(estacao, protocol); });
+    };
+    if (attempt(TFirebirdProtocol::TcpIp)) {
         FContext.Log("Erro na primeira tentativa de backup!");
         FContext.Log("Inicio da segunda tentativa de backup!");
-        if (const auto failure = FContext.FailureOf([&] { BackUpAndPack(estacao, TFirebirdProtocol::Local); })) {
+        if (const std::optional<QString> failure = attempt(TFirebirdProtocol::Local)) {
             FContext.Log("Erro na segunda tentativa de backup!");
             PutOff(run, *failure);
             return;
         }
         FContext.Log("Fim da segunda tentativa de backup!");
     }
+    // Only here is it certain whose archive this is: stations may share both the folder and the database's name.
+    FContext.RegisterArchive(estacao, archive);
     RequireStored(FContext.DM.Execucoes.deletarPorCodigo(run), "the end of the backup");
     FFailedAt.remove(run.Codigo);
 }
@@ -62,7 +68,7 @@ bool TBackupRun::VerificarEspacoDisco(const TModelEstacao& estacao)
     return false;
 }
 
-void TBackupRun::BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const
+QString TBackupRun::BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const
 {
     FContext.Log("Inicio -> FDIBBackup.Backup");
     FContext.Note(estacao, "Inicio gerar backup");
@@ -78,9 +84,10 @@ void TBackupRun::BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol p
 
     FContext.Note(estacao, "Inicio Zip");
     FContext.Log("Inicio -> TUtilGeral.Compactar7ZIP");
-    Compactar7Zip(estacao, [this](qint64, qint64) { FContext.AbortIfStopping(); });
+    QString archive = Compactar7Zip(estacao, [this](qint64, qint64) { FContext.AbortIfStopping(); });
     FContext.Log("Fim -> TUtilGeral.Compactar7ZIP");
     FContext.Note(estacao, "Fim Zip");
+    return archive;
 }
 
 void TBackupRun::PutOff(const TModelHorarioExecucao& run, const QString& failure)

@@ -4,7 +4,7 @@
 #include "platform/system/Files.h"
 
 /// Works the queue of due backups: each database is backed up into its station's backup folder and packed into a dated
-/// archive there. A run leaves the queue only when that has succeeded.
+/// archive there, which is registered for the division. A run leaves the queue only when all that has succeeded.
 class TBackupRun {
 public:
     explicit TBackupRun(TStepContext& context) : FContext(context) {}
@@ -14,7 +14,8 @@ public:
 private:
     void Work(const TModelHorarioExecucao& run);
     bool VerificarEspacoDisco(const TModelEstacao& estacao);
-    void BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const;
+    /// Gives the path of the archive.
+    QString BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const;
     void PutOff(const TModelHorarioExecucao& run, const QString& failure);
 
     TStepContext& FContext;

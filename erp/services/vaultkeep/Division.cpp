@@ -56,7 +56,7 @@ void TDivision::RegistrarArquivos(const TModelEstacao& estacao) const
             if (BelongsToAnotherStation(estacao, path))
                 return;
             if (FContext.DM.Arquivos.totalArquivoPor(path, estacao.Plataforma) == 0)
-                Register(estacao, path);
+                FContext.RegisterArchive(estacao, path);
             else
                 DeleteIfOld(estacao, path);
         });
@@ -78,13 +78,6 @@ bool TDivision::BelongsToAnotherStation(const TModelEstacao& estacao, const QStr
     });
 }
 
-void TDivision::Register(const TModelEstacao& estacao, const QString& path) const
-{
-    RequireStored(FContext.DM.Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = path}), path);
-    FContext.Log("Incluindo Arquivo de Backup...");
-    FContext.Note(estacao, "Registra os ZIP no banco");
-}
-
 void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path) const
 {
     const qint64 days = WholeDays(FContext.AgeOfFile(path));
@@ -94,9 +87,9 @@ void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path) c
     if (!done || days <= estacao.ExcluirApos)
         return;
 
-    // The same file has a row for each platform that it goes to.
+    // The same file has a row for each platform that it goes to, and their stations may reach it by different paths.
     for (const TModelArquivo& waiting : WaitingArchives())
-        if (waiting.Nome == NomeArmazenado(path) && waiting.Estacao.isSituacaoAtiva())
+        if (waiting.Estacao.isSituacaoAtiva() && QFileInfo(LocateFile(waiting.Nome)) == QFileInfo(path))
             return;
     FContext.Log("Backup antigo para excluir " + ExtractFileName(path));
     Delete(path);

@@ -14,7 +14,6 @@ public:
 
 private:
     void RegistrarArquivos(const TModelEstacao& estacao) const;
-    void Register(const TModelEstacao& estacao, const QString& path) const;
     void DeleteIfOld(const TModelEstacao& estacao, const QString& path) const;
     bool BelongsToAnotherStation(const TModelEstacao& estacao, const QString& path) const;
 

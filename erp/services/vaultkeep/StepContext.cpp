@@ -14,7 +14,10 @@ TStepContext::TStepContext(TServiceThread& thread, TRunLogs& runLogs)
           account.Transfer = Interruptible(account.Transfer);
           return account;
       })
-{}
+{
+    // Cancelling alone would still read each of the hundreds of parts that wait for their turn.
+    FAzure.OnWaiting = [this] { AbortIfStopping(); };
+}
 
 TTransferOptions TStepContext::Interruptible(TTransferOptions options) const
 {
@@ -72,6 +75,13 @@ void TStepContext::EstacaoEnvioLog(const TModelEstacao& estacao)
         Log(message);
         NoteError(estacao, message);
     }
+}
+
+void TStepContext::RegisterArchive(const TModelEstacao& estacao, const QString& path) const
+{
+    RequireStored(DM.Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = path}), path);
+    Log("Incluindo Arquivo de Backup...");
+    Note(estacao, "Registra os ZIP no banco");
 }
 
 bool TStepContext::BeginTick(const QString& timer) const

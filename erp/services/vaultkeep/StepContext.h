@@ -36,6 +36,9 @@ public:
     /// Sends the station's run log to the central service. When that fails, the lines wait for the next report.
     void EstacaoEnvioLog(const TModelEstacao& estacao);
 
+    /// Puts a new archive on its way, as that station's.
+    void RegisterArchive(const TModelEstacao& estacao, const QString& path) const;
+
     /// The beginning of every tick: false when the program's row forbids work.
     bool BeginTick(const QString& timer) const;
     /// A failure is logged, and the next station follows.

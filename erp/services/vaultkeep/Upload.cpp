@@ -38,13 +38,16 @@ void TUpload::Attempt(const TModelEstacao& estacao, const std::function<void()>&
         FContext.NoteError(estacao, *failure);
 }
 
-void TUpload::TransmitirArquivos(const TModelEstacao& estacao) const
+void TUpload::TransmitirArquivos(const TModelEstacao& estacao)
 {
     const bool ownCloud = estacao.isPlataformaTorvaleHQBird();
     QList<TModelArquivo> archives = ownCloud
                                         ? FContext.DM.Arquivos.listagemPor("N", "S", estacao.Contrato, estacao.Filial)
                                         : FContext.DM.Arquivos.listagemPor("N", estacao.Plataforma);
-    archives.removeIf([&](const TModelArquivo& arquivo) { return arquivo.Estacao.Chave() != estacao.Chave(); });
+    archives.removeIf([&](const TModelArquivo& arquivo) {
+        const bool stillGone = FVanished.contains(arquivo.Codigo) && !FindFileIgnoringCase(arquivo.Nome);
+        return stillGone || arquivo.Estacao.Chave() != estacao.Chave();
+    });
     if (archives.isEmpty())
         return;
 
@@ -67,11 +70,13 @@ void TUpload::SendToOwnCloud(const TModelArquivo& arquivo) const
     upload.DeleteManifest();
 }
 
-void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo) const
+void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo)
 {
     const TModelEstacao& estacao = arquivo.Estacao;
     FContext.LogAndNote(estacao, "Plataforma Terceiros...");
     QFile source(LocateFile(arquivo.Nome));
+    if (!source.exists())
+        FVanished.insert(arquivo.Codigo);
     OpenFile(source, QIODevice::ReadOnly | QIODevice::Unbuffered);
     if (FContext.AgeOfFile(source.fileName()) < SettlingTime)
         return;

@@ -1,5 +1,6 @@
 #include "erp/services/vaultkeep/BackupRun.h"
 
+#include "erp/services/vaultkeep/Division.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
 namespace {
@@ -33,6 +34,17 @@ TEST_F(BackupRun, TheLocalServerIsTriedWhenTheNamedOneRefuses)
     EXPECT_THAT(Log(), Contains("Fim da segunda tentativa de backup!"));
     EXPECT_THAT(Queued(), IsEmpty());
     EXPECT_THAT(Reports(), IsEmpty());
+}
+
+TEST_F(BackupRun, AnArchiveBelongsToItsStationAlsoWhereAnotherHasTheSameFolderAndDatabaseName)
+{
+    AddStation({{"ARQ_FDB", "/head office/LANTIX.FDB"}});
+    Queue({{"FILIAL", 2}});
+
+    Run.Tick();
+    TDivision(Context()).Tick();
+
+    EXPECT_THAT(Home.Column("SELECT FILIAL FROM ARQUIVO"), ElementsAre("2"));
 }
 
 TEST_F(BackupRun, AFailedRunPacksNothingIsReportedOnceAndWaitsAnHour)

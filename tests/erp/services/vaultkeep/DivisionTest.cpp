@@ -136,6 +136,19 @@ TEST_F(Division, OldArchivesGoOnlyWhenNoPlatformWaitsForThem)
     EXPECT_THAT(Fragments(), ElementsAre("FMD_HALF.FMD", "FMD_WAITING.FMD", "HALF.0001", "WAITING.0001", "notes.txt"));
 }
 
+TEST_F(Division, AnArchiveThatWaitsUnderAnotherPathStays)
+{
+    ASSERT_TRUE(QFile::link(Backups.Path(), Home.Path("link")));
+    AddStation({{"PLATAFORMA", 2}, {"DIR_BKP", Home.Path("link")}});
+    AgeFile(AddArchive("OLD.ZIP"), 30 * 24h);
+    Tick();
+    Home.Column("UPDATE ARQUIVO SET SINCRONIZADO = 'S' WHERE PLATAFORMA = 2");
+
+    Tick();
+
+    EXPECT_TRUE(QFile::exists(Backups.Path("OLD.ZIP")));
+}
+
 TEST_F(Division, StationsThatShareAFolderEachGetTheirOwnArchives)
 {
     AddStation({{"FILIAL", 2}, {"ARQ_FDB", "/erp/LOJA2.FDB"}});

@@ -42,10 +42,11 @@ protected:
     void Tick()
     {
         TDivision(Context()).Tick();
-        TUpload(Context()).Tick();
+        Step.Tick();
     }
 
     TTempFolder Cloud;
+    TUpload Step{Context()};
 };
 
 } // namespace
@@ -203,6 +204,22 @@ TEST_F(OutsidePlatform, EachStationCopiesOnlyItsOwnSettledArchives)
     EXPECT_THAT(Home.Column("SELECT NOME FROM ARQUIVO WHERE SINCRONIZADO = 'N'"), ElementsAre(HasText("GROWING")));
     EXPECT_EQ(Reports().size(), 2);
     EXPECT_THAT(ReportedErrors(), IsEmpty());
+}
+
+TEST_F(OutsidePlatform, AnArchiveThatVanishedIsReportedOnceAndCopiedWhenItComesBack)
+{
+    AddStation({{"PLATAFORMA", 2}, {"DIR_NVM", Cloud.Path()}});
+    const QString archive = Backups.Write("LOJA.ZIP", "content");
+    Tick();
+    ASSERT_TRUE(QFile::remove(archive));
+
+    Tick();
+    Tick();
+    AgeFile(Backups.Write("LOJA.ZIP", "content"), 1h);
+    Tick();
+
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("Cannot open file")));
+    EXPECT_EQ(Cloud.Read("LOJA.ZIP"), "content");
 }
 
 TEST_F(OutsidePlatform, ACopyThatCannotBeMadeIsReportedAndDestroysNothing)
