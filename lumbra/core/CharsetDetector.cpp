@@ -57,6 +57,24 @@ QByteArray WordsBeyondAscii(QByteArrayView text)
     return words;
 }
 
+/// ICU takes the Italian "è" for the Russian word "и", and "°C" for a Chinese character. But text in
+/// another script has its letters side by side, and no text is written with control characters.
+bool LooksMisread(QStringView words)
+{
+    const auto isForeign = [words](qsizetype i) {
+        return i >= 0 && i < words.size() && words[i].script() > QChar::Script_Latin;
+    };
+    qsizetype foreign = 0;
+    qsizetype alone = 0;
+    for (qsizetype i = 0; i < words.size(); ++i) {
+        if (words[i].category() == QChar::Other_Control && words[i] > u'\x7F')
+            return true;
+        foreign += isForeign(i);
+        alone += isForeign(i) && !isForeign(i - 1) && !isForeign(i + 1);
+    }
+    return alone > foreign / 2;
+}
+
 std::optional<TEncoding> AskIcu(QByteArrayView sample)
 {
     UErrorCode status = U_ZERO_ERROR;
@@ -91,9 +109,10 @@ public:
             return utf8;
 
         constexpr qint64 longestWord = 100;
-        const QByteArray sample = Read(std::max<qint64>(*beyondAscii - longestWord, 0));
-        const std::optional<TEncoding> guess = AskIcu(WordsBeyondAscii(sample));
-        const bool counts = guess && !guess->IsUnicode() && guess->GetName() != "ISO-8859-1" && ComesBack(*guess);
+        const QByteArray words = WordsBeyondAscii(Read(std::max<qint64>(*beyondAscii - longestWord, 0)));
+        const std::optional<TEncoding> guess = AskIcu(words);
+        const bool counts = guess && !guess->IsUnicode() && guess->GetName() != "ISO-8859-1" &&
+                            !LooksMisread(guess->GetString(words)) && ComesBack(*guess);
         return counts ? *guess : TEncoding::Windows1252();
     }
 

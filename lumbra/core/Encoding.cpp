@@ -77,11 +77,6 @@ QString TEncoding::GetString(QByteArrayView bytes) const
     return decoder.decode(bytes);
 }
 
-bool TEncoding::CanDecode(QByteArrayView bytes) const
-{
-    return GetBytes(GetString(bytes)) == bytes;
-}
-
 TEncoding TEncodingDetector::GetBytesEncoding(QByteArrayView) const
 {
     return TEncoding::UTF8();

@@ -35,9 +35,6 @@ public:
     QByteArray GetBytes(QStringView text) const;
     QString GetString(QByteArrayView bytes) const;
 
-    /// Whether these bytes would come back unchanged from GetString and GetBytes.
-    bool CanDecode(QByteArrayView bytes) const;
-
     bool operator==(const TEncoding&) const = default;
 
 private:

@@ -105,8 +105,8 @@ TEST(Encoding, Windows1252GivesEveryByteBack)
     QByteArray all;
     for (int byte = 0; byte < 256; ++byte)
         all.append(static_cast<char>(byte));
-    EXPECT_TRUE(TEncoding::Windows1252().CanDecode(all));
-    EXPECT_FALSE(TEncoding::UTF8().CanDecode(all));
+    const TEncoding western = TEncoding::Windows1252();
+    EXPECT_EQ(western.GetBytes(western.GetString(all)), all);
     EXPECT_FALSE(TEncoding::FromName("no-such-encoding"));
 }
 
