@@ -24,6 +24,7 @@ private:
     std::optional<int> FSiteWidth;
 };
 
+/// The link that reports use for a `TSynEdit`.
 class TdxSynEditReportLink : public TdxCustomSynEditReportLink {
 public:
     using TdxCustomSynEditReportLink::TdxCustomSynEditReportLink;

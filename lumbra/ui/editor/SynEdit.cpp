@@ -6,6 +6,9 @@
 #include "lumbra/ui/editor/text/RunThen.h"
 #include "lumbra/ui/editor/view/ScrollBars.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
+
 #include <utility>
 
 TCustomSynEdit::TCustomSynEdit(QWidget* parent)
@@ -191,6 +194,9 @@ void TCustomSynEdit::SetOptions(TSynEditorOptions value)
 void TCustomSynEdit::SetReadOnly(bool value)
 {
     Update([&] { FReadOnly = value; });
+    // The input method only asks when the focus arrives, and would stay off for dead keys.
+    if (hasFocus())
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
 }
 
 void TCustomSynEdit::SetMaxScrollWidth(int value)

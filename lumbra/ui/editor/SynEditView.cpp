@@ -30,8 +30,11 @@ void TCustomSynEdit::MeasureFont()
     if (FFontSmoothing == fsmNone)
         smoothed.setStyleStrategy(QFont::NoAntialias);
     FMeasuredStyles = StylesInUse();
-    FMetrics.Measure(smoothed, FMeasuredStyles, FExtraLineSpacing);
-    Relayout([this] { FLayout.Reset(GetLines()); });
+    // Together: the layout cannot be asked while its rows are those of another font.
+    Relayout([&] {
+        FMetrics.Measure(smoothed, FMeasuredStyles, FExtraLineSpacing);
+        FLayout.Reset(GetLines());
+    });
 }
 
 void TCustomSynEdit::SetExtraLineSpacing(int value)

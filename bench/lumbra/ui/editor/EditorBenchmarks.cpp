@@ -77,6 +77,18 @@ public:
                  .Rounds = 3});
     }
 
+    /// As the SQL tab does, which keeps the text that it was last told.
+    void TypeAndTellText(const QString& text, TBufferCoord place)
+    {
+        QString ours;
+        QString qts;
+        FOurs.OnChange = [&](QObject*) { ours = FOurs.GetText(); };
+        const auto telling = QObject::connect(&FQts, &QPlainTextEdit::textChanged, [&] { qts = FQts.toPlainText(); });
+        Type("and take the text", text, place, "abcd");
+        FOurs.OnChange = nullptr;
+        QObject::disconnect(telling);
+    }
+
     void Paste(const QString& text)
     {
         QApplication::clipboard()->setText(text);
@@ -136,6 +148,7 @@ int main(int argc, char** argv)
         rivals.OpenAndJump(script, lines / 2);
         rivals.Type("at the top", script, {1, 1}, statement.repeated(3));
         rivals.Type("in the middle", script, {1, lines / 2}, statement.repeated(3));
+        rivals.TypeAndTellText(script, {1, lines / 2});
         rivals.Type("in a line of 1 MB", longLine, {int(longLine.size() / 2), 1}, "abc");
         rivals.Paste(Script(lines / 10, u'\n'));
     }

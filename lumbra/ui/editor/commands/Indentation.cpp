@@ -38,10 +38,11 @@ std::optional<int> TIndentation::SmartTabWidth() const
 {
     const int cells = CellsBefore(Caret());
     for (int line = Caret().Line - 1; line >= 1 && Has(eoSmartTabs); --line) {
+        if (FLayout.CellsOfLine(line) <= cells)
+            continue;
         const QString& text = FLines.Line(line);
-        const int below = FLayout.OffsetOfColumn(text, cells + 1).Index;
-        if (below < text.size())
-            return CellsBefore({SkipForward(text, SkipForward(text, below, IsNoBlank), IsBlank) + 1, line}) - cells;
+        const int above = FLayout.OffsetOfColumn(text, cells + 1).Index;
+        return CellsBefore({SkipForward(text, SkipForward(text, above, IsNoBlank), IsBlank) + 1, line}) - cells;
     }
     return std::nullopt;
 }
@@ -68,9 +69,9 @@ int TIndentation::BackTabTarget() const
 {
     const int cells = CellsBefore(Caret());
     for (int line = Caret().Line - 1; line >= 1 && Has(eoSmartTabs) && cells > 0; --line) {
-        const QString& text = FLines.Line(line);
-        if (FLayout.CellsOf(text) < cells)
+        if (FLayout.CellsOfLine(line) < cells)
             continue;
+        const QString& text = FLines.Line(line);
         const int above = FLayout.OffsetOfColumn(text, cells + 1).Index;
         return CellsBefore({SkipBackward(text, SkipBackward(text, above, IsBlank), IsNoBlank) + 1, line});
     }

@@ -3,6 +3,7 @@
 #include "lumbra/ui/editor/SynEdit.h"
 
 #include <QApplication>
+#include <QInputMethod>
 #include <QMouseEvent>
 
 #include <utility>
@@ -30,6 +31,8 @@ bool TMouseInput::CanDragFrom(QPoint point) const
 void TMouseInput::Press(const QMouseEvent& event)
 {
     FEditor.SetFocus();
+    // What is being composed belongs where it was begun, not where the click takes the caret.
+    QGuiApplication::inputMethod()->commit();
     FPressPoint = event.pos();
     FEditor.OnMouseDown(&FEditor, event);
     FEditor.GetKbdHandler().MouseDown.Notify(&FEditor, event);

@@ -59,6 +59,7 @@ private:
     TZentRadioButton* FBackwardButton = nullptr;
 };
 
+/// The search dialog with a row for the replacement, whose history ignores case.
 class TfrmTextReplaceDialog : public TfrmTextSearchDialog {
     Q_OBJECT
 public:

@@ -28,15 +28,16 @@ qsizetype CountLineFeeds(QStringView text)
     return count;
 }
 
+/// The lines from index `from` up to, but not including, `to`.
 template <typename Lines>
-QString Join(const Lines& lines, int count)
+QString Join(const Lines& lines, int from, int to)
 {
     qsizetype length = 0;
-    for (int i = 0; i < count; ++i)
+    for (int i = from; i < to; ++i)
         length += lines[i].Text.size() + LineBreakText(lines[i].Break).size();
     QString text;
     text.reserve(length);
-    for (int i = 0; i < count; ++i)
+    for (int i = from; i < to; ++i)
         text.append(QStringView(lines[i].Text)).append(LineBreakText(lines[i].Break));
     return text;
 }
@@ -77,7 +78,7 @@ TTextFragment ToFragment(QStringView text, std::optional<TLineBreak> uniformBrea
 
 QString FragmentText(const TTextFragment& fragment)
 {
-    return Join(fragment, int(fragment.size()));
+    return Join(fragment, 0, int(fragment.size()));
 }
 
 TBufferCoord EndOfFragment(TBufferCoord start, const TTextFragment& fragment)
@@ -109,21 +110,53 @@ TLineBreak TSynEditStringList::NewBreakAt(int line) const
 
 QString TSynEditStringList::GetText() const
 {
-    if (!FText)
-        FText = Join(FLines, Count());
-    return *FText;
+    if (FJoined.Untouched && !FJoined.Text.isDetached()) {
+        if (FSpare.Text.isDetached())
+            std::swap(FJoined, FSpare);
+        else
+            FSpare = FJoined;
+    }
+    BringUpToDate(FJoined);
+    return FJoined.Text;
+}
+
+void TSynEditStringList::TJoinedText::Outdate(TUntouchedLines byEdit)
+{
+    const TUntouchedLines before = Untouched.value_or(byEdit);
+    Untouched = {std::min(before.AtTop, byEdit.AtTop), std::min(before.AtBottom, byEdit.AtBottom)};
+}
+
+void TSynEditStringList::BringUpToDate(TJoinedText& joined) const
+{
+    if (!joined.Untouched)
+        return;
+    const QString middle = Join(FLines, joined.Untouched->AtTop, Count() - joined.Untouched->AtBottom);
+    const qint64 head = FOffsets.Above(joined.Untouched->AtTop + 1);
+    const qint64 tail = FLength - head - middle.size();
+    joined.Text.replace(head, joined.Text.size() - head - tail, middle);
+    joined.Untouched.reset();
 }
 
 void TSynEditStringList::SetText(const QString& text)
 {
     FLines = TGapVector(ToFragment(text));
     FOffsets.ForgetFrom(1);
-    FText = text;
+    FLength = text.size();
+    FJoined = {text};
+    FSpare = {};
 }
 
 qint64 TSynEditStringList::LengthWithBreak(int line) const
 {
     return Length(line) + LineBreakText(FLines[line - 1].Break).size();
+}
+
+qint64 TSynEditStringList::LengthOfLines(int first, int last) const
+{
+    qint64 length = 0;
+    for (int line = first; line <= last; ++line)
+        length += LengthWithBreak(line);
+    return length;
 }
 
 qint64 TSynEditStringList::IndexOf(TBufferCoord position) const
@@ -160,8 +193,16 @@ TTextFragment TSynEditStringList::Copy(TBufferCoord begin, TBufferCoord end) con
 
 void TSynEditStringList::Replace(TBufferCoord begin, TBufferCoord end, const TTextFragment& fragment)
 {
-    FText.reset();
+    for (TJoinedText* joined : {&FJoined, &FSpare})
+        joined->Outdate({begin.Line - 1, Count() - end.Line});
     FOffsets.ForgetFrom(begin.Line);
+    const qint64 oldLength = LengthOfLines(begin.Line, end.Line);
+    ReplaceInLines(begin, end, fragment);
+    FLength += LengthOfLines(begin.Line, EndOfFragment(begin, fragment).Line) - oldLength;
+}
+
+void TSynEditStringList::ReplaceInLines(TBufferCoord begin, TBufferCoord end, const TTextFragment& fragment)
+{
     TTextLine& first = FLines[begin.Line - 1];
     if (begin.Line == end.Line && fragment.size() == 1) {
         first.Text.replace(begin.Char - 1, end.Char - begin.Char, fragment.front().Text);

@@ -51,7 +51,7 @@ public:
     /// The break to use for what is typed or pasted in `line`.
     TLineBreak NewBreakAt(int line) const;
 
-    /// Put together once for each state of the text.
+    /// Bindings ask for it after every key, so only the lines that have changed are joined anew.
     QString GetText() const;
     void SetText(const QString& text);
 
@@ -65,9 +65,31 @@ public:
     void Replace(TBufferCoord begin, TBufferCoord end, const TTextFragment& fragment);
 
 private:
+    /// How many lines at either end of the text have stayed as they were.
+    struct TUntouchedLines {
+        int AtTop;
+        int AtBottom;
+    };
+
+    /// The text as one string, as it was at some time.
+    struct TJoinedText {
+        QString Text;
+        /// None while the string is up to date.
+        std::optional<TUntouchedLines> Untouched = {};
+
+        void Outdate(TUntouchedLines byEdit);
+    };
+
     qint64 LengthWithBreak(int line) const;
+    qint64 LengthOfLines(int first, int last) const;
+    void ReplaceInLines(TBufferCoord begin, TBufferCoord end, const TTextFragment& fragment);
+    void BringUpToDate(TJoinedText& joined) const;
 
     TGapVector<TTextLine> FLines;
     TRunningTotals FOffsets;
-    mutable std::optional<QString> FText;
+    qint64 FLength = 0;
+    mutable TJoinedText FJoined;
+    /// The string that was handed out before `FJoined`. Whoever keeps the latest text has let go of
+    /// this one, so it can be changed in place, which spares a long script a copy for every key.
+    mutable TJoinedText FSpare;
 };

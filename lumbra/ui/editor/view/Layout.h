@@ -43,6 +43,8 @@ public:
     void SetWrapWidth(std::optional<int> value);
 
     int RowCount() const { return FRowCount; }
+    /// As if it were not wrapped.
+    int CellsOfLine(int line) const { return FExtents[line - 1].Cells; }
     /// The width of the widest line in cells.
     int LongestLine() const;
     /// Beyond the text every line has one row.

@@ -80,6 +80,7 @@ protected:
         ASSERT_EQ(Editor.GetDisplayLineCount(), fresh.RowCount());
         ASSERT_EQ(Editor.GetLayout().LongestLine(), fresh.LongestLine());
         ASSERT_EQ(Editor.RowColToCharIndex(end), Editor.GetText().size());
+        ASSERT_EQ(Editor.GetText(), FragmentText(Editor.GetLines().Copy({1, 1}, end)));
         ASSERT_TRUE(Editor.GetText().isValidUtf16());
     }
 

@@ -1,6 +1,8 @@
 #include "tests/lumbra/ui/editor/EditorFixture.h"
 
+#include <QCoreApplication>
 #include <QFontInfo>
+#include <QInputMethodEvent>
 #include <QScrollBar>
 
 namespace {
@@ -69,6 +71,38 @@ TEST_F(View, TheSameLineStaysOnTopWhenTheRowsChange)
     FitTo(Editor, 20, 10);
     EXPECT_EQ(Editor.RowToLine(Editor.GetTopLine()), 50);
     EXPECT_FALSE(Editor.horizontalScrollBar()->isVisible());
+}
+
+TEST_F(View, TheSameTextStaysOnTopWhenAnotherFontGivesItsLineFewerRows)
+{
+    Editor.SetWordWrap(true);
+    Editor.setFont(QFont("DejaVu Sans Mono", 14));
+    Editor.SetText(QString(2000, u'⋈').append('\n').repeated(2));
+    Editor.SetCaretXY({2, 2});
+    Editor.SetTopLine(Editor.LineToRow(2) - 1);
+    const int cellsBefore = Editor.GetMetrics().CellsOf(U'⋈');
+    Editor.setFont(QFont("DejaVu Sans Mono", 10));
+    if (Editor.GetMetrics().CellsOf(U'⋈') == cellsBefore)
+        GTEST_SKIP() << "With these fonts the letter takes as many cells at both sizes";
+    EXPECT_EQ(Editor.RowToLine(Editor.GetTopLine()), 1);
+    EXPECT_GE(Editor.GetTopLine(), Editor.LineToRow(2) - 2);
+}
+
+TEST_F(View, ACompositionIsShownButIsNoTextUntilItIsCommitted)
+{
+    Editor.SetOption(eoNoCaret, true);
+    Load("a¦");
+    const QImage blank = CellsAt({3, 1});
+    QInputMethodEvent composing("ni", {});
+    QCoreApplication::sendEvent(&Editor, &composing);
+    EXPECT_NE(CellsAt({3, 1}), blank);
+    EXPECT_FALSE(Editor.GetModified());
+
+    QInputMethodEvent committed;
+    committed.setCommitString("x");
+    QCoreApplication::sendEvent(&Editor, &committed);
+    EXPECT_EQ(State(), "ax¦");
+    EXPECT_EQ(CellsAt({3, 1}), blank);
 }
 
 TEST_F(View, OneScrollBarCanBringTheOther)
