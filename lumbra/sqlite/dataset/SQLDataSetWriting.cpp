@@ -7,11 +7,20 @@
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 
+#include <algorithm>
+
 namespace {
 
 EDatabaseError RecordNotFound()
 {
     return EDatabaseError(Localize("Record not found"));
+}
+
+/// A default that the database filled in, or a text that is no valid UTF-8, is not in the record as it is stored.
+bool MayDifferFromStored(const QVariant& keyValue)
+{
+    return VarIsNull(keyValue) ||
+           (VarType(keyValue) == TVarType::String && keyValue.toString().contains(QChar::ReplacementCharacter));
 }
 
 } // namespace
@@ -142,7 +151,7 @@ void TDLSQLDataSet::EraseRecord(qint64)
     // A row that was gone already, with its parent perhaps, is as good as deleted.
     if (change.Changes == 0 && !FIsView) {
         const TRowKey key = OldKeyOf(*this);
-        if (FTableShape.WithoutRowID && key.Values.contains(QVariant()))
+        if (FTableShape.WithoutRowID && std::ranges::any_of(key.Values, MayDifferFromStored))
             throw RecordNotFound();
         if (RowExists(key))
             throw EDatabaseError(Localize("The database has refused to delete the record."));

@@ -218,6 +218,14 @@ TEST(Editing, HitsOneRowWhereTheColumnsCollationWouldFindTwo)
     }
 }
 
+TEST(Editing, ADeleteThatCannotNameItsRowIsNoSuccess)
+{
+    TTestDatabase db("create table t(k text primary key) without rowid; insert into t values (cast(x'61ff' as text))");
+    TOpenTable table(db, "t");
+    EXPECT_RAISES(table.Delete(), EDatabaseError, "Record not found");
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("1"));
+}
+
 TEST(Editing, ADeleteSucceedsOnlyIfTheRowIsGoneAfterwards)
 {
     TTestDatabase db(R"(create table t(k text primary key default 'new', v) without rowid;
