@@ -121,6 +121,8 @@ public:
     const QString& GetSchemaVersion() const { return FChecked.SchemaVersion; }
     const QString& GetDataVersion() const { return FChecked.DataVersion; }
     qint64 GetCheckedTotalChanges() const { return FChecked.TotalChanges; }
+    /// Counts ROLLBACK, ROLLBACK TO and the failures that have ended a transaction.
+    qint64 GetRollbackCount() const { return FRollbackCount; }
     /// These ask SQLite now.
     QString GetSchemaVersions() { return ReadVersions("schema_version"); }
     QString GetDataVersions();

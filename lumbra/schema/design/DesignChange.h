@@ -29,7 +29,7 @@ struct TDesignChange {
     std::optional<TStoredObject> Former;
     /// Afterwards.
     TQualifiedName Name;
-    /// An ordinary table is created, and takes the place of the former one if there is one.
+    /// A table is created that takes the place of the former one, if there is one. Foreign keys must be off for that.
     bool BuildsTable = false;
 
     /// They run in this order, and have no terminators.

@@ -26,6 +26,7 @@ TDesignChange PlanVirtualTableChange(const TSQLiteVirtualTableInfo* source, cons
     change.Statements = {LegacyAlterTableSQL(schema, TSwitch::On), GenerateSavepointSQL(DesignSavepoint),
                          GenerateRenameVirtualTableSQL(*source, QuoteName(copy.Source)),
                          GenerateCreateVirtualTableSQL(*built)};
+    change.BuildsTable = true;
     change.Copy = copy;
     change.StatementsAfterCopy << GenerateDropTableByNameSQL(copy.Source.Schema, copy.Source.Name)
                                << LegacyAlterTableSQL(schema, TSwitch::Off) << renames

@@ -119,16 +119,19 @@ TLumbraDataViewModel::TVersions TLumbraDataViewModel::GetVersions() const
 {
     const TDLSQLiteDatabase& database = *FDataSet->GetDatabase();
     return {database.GetSchemaVersion(), database.GetDataVersion(),
-            database.GetTotalChanges() - FDataSet->GetPostedChanges()};
+            database.GetTotalChanges() - FDataSet->GetPostedChanges(), database.GetRollbackCount()};
 }
 
 void TLumbraDataViewModel::Poll()
 {
-    if (!CanRefresh() || FWindow.IsEditingInGrid() || !FPause.hasExpired())
+    if (!CanRefresh() || FWindow.IsEditingInGrid())
         return;
-    if (FSettings.GetAutoRefreshData() && FDataSet->GetActive() && GetVersions() != FLoaded)
+    const TVersions versions = GetVersions();
+    if (FSettings.GetAutoRefreshData() && FDataSet->GetActive() && versions != FLoaded)
         FRefreshPending = true;
-    if (!FRefreshPending)
+    // After a rollback the rows on show are not merely old: they were never stored.
+    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
+    if (!FRefreshPending || (mayWait && !FPause.hasExpired()))
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());

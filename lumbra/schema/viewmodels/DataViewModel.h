@@ -53,6 +53,7 @@ private:
         QString Data;
         /// Without the rows that the grid itself posted: those are on show already.
         qint64 ForeignChanges = 0;
+        qint64 Rollbacks = 0;
     };
 
     TVersions GetVersions() const;

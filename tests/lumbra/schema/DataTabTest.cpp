@@ -138,6 +138,18 @@ TEST(DataTab, AfterASlowRefreshTheNextOneWaits)
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
 }
 
+TEST(DataTab, ARollbackShowsAtOnceEvenAfterASlowRefresh)
+{
+    TDataTab tab(People);
+    tab.Data.BeforeOpen = [](TDataSet*) { QThread::msleep(150); };
+    tab.Show("t");
+    tab.Connection().BeginTransaction();
+    tab.Post("age", "1");
+    tab.Connection().Rollback();
+    ProcessEvents();
+    EXPECT_EQ(tab.Value("age"), "30");
+}
+
 TEST(DataTab, WithoutAutomaticRefreshOnlyTheButtonLoads)
 {
     TDataTab tab(People);

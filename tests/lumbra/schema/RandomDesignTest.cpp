@@ -196,12 +196,12 @@ private:
         // Keys go with their columns, which ALTER TABLE cannot imitate.
         if (column.Role == TRole::Key || column.Role == TRole::Parent)
             return;
+        // A new column under the stored name of a needed one would satisfy those who need it.
+        if (column.Role != TRole::Free && column.Name != column.StoredName)
+            return;
         DeleteColumn(design, column.Name);
-        // A new column under the name of a needed one would satisfy those who need it.
         if (column.Role == TRole::Free)
             FReleasedNames.append(column.Name);
-        else
-            FReleasedNames.removeAll(column.StoredName);
         FDesigned.Columns.removeAt(index);
     }
 

@@ -80,6 +80,12 @@ TEST(TableDesign, ValuesAndIndexesStayWithTheirColumns)
         {"new rowid", [](auto&, auto& t) { AddColumn(t, "rowid"); }, "a,b,rowid,n 5|1|2|| a"},
         {"case", [](auto&, auto& t) { Column(t, "a").SetFieldName("A"); }, "A,b,n 5|1|2| A"},
         {"move", [](auto&, auto& t) { t.GetFields()->Move(0, 1); }, "b,a,n 5|2|1| a"},
+        {"becomes the row id",
+         [](auto&, TSQLiteTableInfo& t) {
+             Column(t, "b").SetSQLType("INTEGER");
+             AddItem<TSQLitePrimaryKeyFieldInfo>(t.GetPrimaryKeyColumns()).SetFieldName("b");
+         },
+         "a,b,n 2|1|2| a"},
         {"name cleared and given again",
          [](auto&, auto& t) {
              auto& column = Column(t, "a");

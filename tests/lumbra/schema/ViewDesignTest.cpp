@@ -12,7 +12,7 @@ const QString Documents = R"(
     create virtual table docs using fts5(title, body unindexed, tokenize = 'porter');
     insert into docs(rowid, title, body) values (3, 'running', 'one'), (8, 'walks', 'two');
     create view titles as select title from docs;
-    create table inbox(x);
+    create table inbox(x); create table links(doc references docs);
     create trigger filed after insert on inbox begin insert into docs(title) values (new.x); end)";
 
 TEST(ViewDesign, ARenameKeepsColumnNamesAndTriggers)
@@ -73,7 +73,7 @@ TEST(VirtualTableDesign, RowsKeepTheirIdsAndViewsAndTriggersTheirTable)
     design.SetTableName("papers");
     bench.Apply();
     EXPECT_EQ(bench.Shell("insert into inbox values ('new'); select rowid, * from papers('run OR two');"
-                          "select * from titles; select count(*) from sqlite_master where name like '%temp%';"),
+                          "select * from titles; select count(*) from sqlite_master where sql like '%temp%';"),
               "3||one|running 8||two|walks running walks new 0");
 }
 
