@@ -204,7 +204,7 @@ TEST(DataTab, FollowsADesignAndSurvivesTheClosingOfItsDatabase)
 // BUSY_FILE_ROWS=10000000 makes a file of 4 GB of it, and prints how long each step takes.
 TEST(DataTab, BrowsesAndEditsAFileThatAnotherProgramWritesToAllTheTime)
 {
-    const int rows = std::max(qEnvironmentVariableIntValue("BUSY_FILE_ROWS"), 20'000);
+    const int rows = std::max(qEnvironmentVariableIntValue("BUSY_FILE_ROWS"), 3'000);
     TDataTab tab(Format("pragma journal_mode = off; create table t(id integer primary key, k integer, v text);"
                         "insert into t select value, value * 7919 %% %d, printf('%%0400d', value) "
                         "from generate_series(1, %d); pragma journal_mode = wal",

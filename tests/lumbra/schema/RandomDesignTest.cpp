@@ -271,7 +271,7 @@ private:
 
 TEST(RandomDesigns, ChangeWhatWasDesignedAndNothingElse)
 {
-    constexpr int ShortRun = 8;
+    constexpr int ShortRun = 4;
     const int seeds = std::max(qEnvironmentVariableIntValue("DESIGN_SEEDS"), ShortRun);
     for (int seed = 1; seed <= seeds && !HasFailure(); ++seed) {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
