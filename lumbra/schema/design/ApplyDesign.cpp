@@ -91,15 +91,29 @@ private:
             FRefusesQuotedStrings = !former || HasNoQuotedStrings(*former);
         }
         const TDependantsCheck dependants(FDatabase, schema, FChange);
+        const bool wasAnalyzed = FChange.BuildsTable && former && HasStatistics(schema, *former);
 
         Execute(FChange.Statements);
         if (FChange.Copy)
             CopyVirtualTable(FDatabase, *FChange.Copy);
-        Execute(FChange.StatementsAfterCopy);
+        // RENAME COLUMN would put single quotes around every "name" that is no column any more, and hide the damage.
+        if (FChange.DropsColumns)
+            dependants.Verify({FChange.Name.Schema, FChange.Former->Name.Name});
+        Execute(FChange.ClosingStatements);
 
         if (foreignKeys)
             foreignKeys->Verify();
-        dependants.Verify();
+        dependants.Verify(FChange.Name);
+        if (wasAnalyzed)
+            FDatabase.Execute("ANALYZE " + QuoteName(FChange.Name));
+    }
+
+    /// They go with the indexes, and without them SQLite may choose far worse plans for the table's queries.
+    bool HasStatistics(const TDDLInternalCache& schema, const TDDLItem& table) const
+    {
+        const TQualifiedName statistics{table.DatabaseName, "sqlite_stat1"};
+        const QString query = Format("select 1 from %s where tbl = %s", QuoteName(statistics), QuotedStr(table.Name));
+        return schema.Find(statistics) && !FDatabase.GetValues(query).isEmpty();
     }
 
     void CheckChildrenAreSafe(const QList<TQualifiedName>& children) const

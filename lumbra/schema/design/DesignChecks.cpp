@@ -144,24 +144,23 @@ void TForeignKeyCheck::Compare(const TQualifiedName& table, const TFindings& bef
 
 TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
                                    const TDesignChange& change)
-    : FDatabase(database)
+    : FDatabase(database), FDropsColumns(change.DropsColumns)
 {
     const TDDLItem* object = change.Former ? schema.Find(change.Former->Name) : nullptr;
     if (!object)
         return;
     for (const TDDLItem* item : FindDependants(schema, *object)) {
-        TDependant dependant{item->GetQualifiedName(), item->ItemType == TDDLItemType::View,
-                             item->ItemType == TDDLItemType::VirtualTable, item == object};
+        TDependant dependant{item->GetQualifiedName(), item->ItemType == TDDLItemType::VirtualTable, item == object};
         dependant.Faults = Examine(dependant);
-        if (dependant.IsDesigned)
-            dependant.Name = change.Name;
         FDependants.append(dependant);
     }
 }
 
-void TDependantsCheck::Verify() const
+void TDependantsCheck::Verify(const TQualifiedName& designedName) const
 {
-    for (const TDependant& dependant : FDependants) {
+    for (TDependant dependant : FDependants) {
+        if (dependant.IsDesigned)
+            dependant.Name = designedName;
         const QStringList faults = Examine(dependant);
         for (qsizetype index = 0; index < faults.size(); ++index) {
             if (dependant.Faults[index].isEmpty() && IsBrokenReference(faults[index]))
@@ -179,16 +178,18 @@ QStringList TDependantsCheck::Examine(const TDependant& dependant) const
     if (dependant.IsVirtual)
         return {dependant.IsDesigned ? QString() : Objection([&] { FDatabase.GetValues(query + " limit 1"); })};
 
-    // With EXPLAIN, so that nobody who reads the SQL log takes them for statements that ran.
-    const auto objectionTo = [&](const QString& sql) {
-        return Objection([&] { FDatabase.CheckValidSQL("explain " + sql); });
+    const QStringList statements = QStringList{query} + ChangingStatements(FDatabase, dependant.Name);
+    QStringList faults;
+    const auto prepareAll = [&] {
+        // With EXPLAIN, so that nobody who reads the SQL log takes them for statements that ran.
+        for (const QString& sql : statements)
+            faults.append(Objection([&] { FDatabase.CheckValidSQL("explain " + sql); }));
     };
-    QStringList faults{objectionTo(query)};
-    for (const QString& statement : ChangingStatements(FDatabase, dependant.Name))
-        faults.append(objectionTo(statement));
-    if (dependant.IsView && !dependant.IsDesigned) {
+    prepareAll();
+    // In double quotes, the name of a column that is gone turns into a text. What the user writes now may mean one.
+    if (!dependant.IsDesigned || FDropsColumns) {
         const TNoQuotedStrings strict(FDatabase, TNoQuotedStrings::TWhere::Queries);
-        faults.append(objectionTo(query));
+        prepareAll();
     }
     return faults;
 }

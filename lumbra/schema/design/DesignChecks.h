@@ -46,12 +46,12 @@ private:
 class TDependantsCheck {
 public:
     TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema, const TDesignChange& change);
-    void Verify() const;
+    /// With the name that the designed object has at this moment.
+    void Verify(const TQualifiedName& designedName) const;
 
 private:
     struct TDependant {
         TQualifiedName Name;
-        bool IsView = false;
         bool IsVirtual = false;
         bool IsDesigned = false;
         /// One for each way of using it; empty where that works.
@@ -61,11 +61,12 @@ private:
     QStringList Examine(const TDependant& dependant) const;
 
     TDLSQLiteDatabase& FDatabase;
+    bool FDropsColumns;
     QList<TDependant> FDependants;
 };
 
 /// While it lives, a name in double quotes that is no column is an error instead of a text.
-/// It must not outlive one statement: ALTER TABLE would stumble over every such text in the schema.
+/// No ALTER TABLE may run meanwhile: it would stumble over every such text in the schema.
 class TNoQuotedStrings {
 public:
     Q_DISABLE_COPY_MOVE(TNoQuotedStrings)

@@ -8,17 +8,15 @@ namespace {
 
 const QString TemporaryColumnPrefix = QStringLiteral("_lumbra_temp_column_");
 
-/// The properties whose change no ALTER TABLE brings about.
-const QStringList RebuildProperties = {"WithoutRowID",
-                                       "Fields",
-                                       "Indexes",
-                                       "Triggers",
-                                       "PrimaryKeyColumns",
-                                       "PrimaryKeyConstraintName",
-                                       "PrimaryKeyConflictClause",
-                                       "ForeignKeys",
-                                       "UniqueConstraints",
-                                       "CheckConstraints"};
+/// The properties that make up the text of CREATE TABLE, apart from the name.
+const QStringList DefinitionProperties = {"WithoutRowID",
+                                          "Fields",
+                                          "PrimaryKeyColumns",
+                                          "PrimaryKeyConstraintName",
+                                          "PrimaryKeyConflictClause",
+                                          "ForeignKeys",
+                                          "UniqueConstraints",
+                                          "CheckConstraints"};
 
 /// Names of columns, which SQLite compares without case.
 class TNameSet {
@@ -90,13 +88,16 @@ public:
 
     TDesignChange Plan()
     {
-        FChange.BuildsTable = NeedsRebuild();
+        FChange.BuildsTable = ChangesDefinition() || Differs(FSource, *FBuilt, {"Indexes", "Triggers"});
         QStringList renames = RenameColumns();
         if (FChange.BuildsTable || !renames.isEmpty())
             CheckComplete(FSource);
         if (FSource)
             renames += RenameStatements(*FSource, FChange);
-        FChange.Statements = FChange.BuildsTable ? RebuildScript(renames) : RenameScript(FChange.Name.Schema, renames);
+        if (FChange.BuildsTable)
+            PlanRebuild(renames);
+        else
+            FChange.Statements = RenameScript(FChange.Name.Schema, renames);
         return FChange;
     }
 
@@ -129,6 +130,8 @@ private:
             if (field->StoredName)
                 kept.Add(*field->StoredName);
         }
+        FChange.DropsColumns = std::any_of(sourceNames.begin(), sourceNames.end(),
+                                           [&](const QString& name) { return !kept.Contains(name); });
         for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
             const QString designed = field->GetFieldName();
             const QString built = field->StoredName.value_or(designed);
@@ -161,10 +164,10 @@ private:
         });
     }
 
-    bool NeedsRebuild() const
+    bool ChangesDefinition() const
     {
         const auto isNew = [](const TBaseFieldInfo* field) { return !field->StoredName; };
-        return Differs(FSource, *FBuilt, RebuildProperties) || ChangesSchema(FChange) ||
+        return Differs(FSource, *FBuilt, DefinitionProperties) || ChangesSchema(FChange) ||
                FBuilt->GetFields()->FindFirst(isNew) || FBuilt->GetFieldNames() != FSource->GetFieldNames();
     }
 
@@ -189,12 +192,13 @@ private:
         return aside + renames;
     }
 
-    QStringList RebuildScript(const QStringList& renames) const
+    void PlanRebuild(const QStringList& renames)
     {
         const QString& schema = FChange.Name.Schema;
-        QStringList script{LegacyAlterTableSQL(schema, TSwitch::On), ForeignKeysSQL(schema, TSwitch::Off),
-                           GenerateSavepointSQL(DesignSavepoint)};
-        script += FSource ? ReplaceTable() : QStringList{GenerateSQLiteCreateTableSQL(*FBuilt)};
+        QStringList& script = FChange.Statements;
+        script << LegacyAlterTableSQL(schema, TSwitch::On) << ForeignKeysSQL(schema, TSwitch::Off)
+               << GenerateSavepointSQL(DesignSavepoint);
+        script += FSource ? ReplaceTable() : QStringList{CreateTable()};
         script += CreateIndexes();
 
         QStringList afterRenames;
@@ -205,10 +209,18 @@ private:
             else
                 afterRenames += CreateTriggerAsDesigned(index);
         }
+        QStringList& closing = FChange.ClosingStatements;
         if (!renames.isEmpty())
-            script << LegacyAlterTableSQL(schema, TSwitch::Off) << renames << afterRenames;
-        return script << GenerateReleaseSQL(DesignSavepoint) << ForeignKeysSQL(schema, TSwitch::On)
-                      << LegacyAlterTableSQL(schema, TSwitch::Off);
+            closing << LegacyAlterTableSQL(schema, TSwitch::Off) << renames << afterRenames;
+        closing << GenerateReleaseSQL(DesignSavepoint) << ForeignKeysSQL(schema, TSwitch::On)
+                << LegacyAlterTableSQL(schema, TSwitch::Off);
+    }
+
+    /// A change of indexes or triggers must not cost the table its comments and spelling.
+    QString CreateTable() const
+    {
+        return ChangesDefinition() ? GenerateSQLiteCreateTableSQL(*FBuilt)
+                                   : InSchema(FSource->GetSQL(), FChange.Name.Schema);
     }
 
     QStringList ReplaceTable() const
@@ -219,7 +231,7 @@ private:
         for (const TBaseTriggerInfo* trigger : *FSource->GetTriggers())
             script += GenerateDropTriggerSQL(*FSource, *trigger);
         const TQualifiedName old = FreeTableName(*FSource, FChange.Former->Name.Schema);
-        script << GenerateRenameTableSQL(*FSource, QuoteName(old)) << GenerateSQLiteCreateTableSQL(*FBuilt);
+        script << GenerateRenameTableSQL(*FSource, QuoteName(old)) << CreateTable();
         if (HasAutoincrement(*FSource) && HasAutoincrement(*FBuilt))
             script += CarryOverCounter(old);
         if (const TColumnMappings mapping = MapColumns(); !mapping.isEmpty())

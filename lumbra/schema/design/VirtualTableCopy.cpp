@@ -1,5 +1,6 @@
 #include "lumbra/schema/design/VirtualTableCopy.h"
 
+#include "lumbra/schema/items/SQLText.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/model/Tables.h"
 #include "lumbra/sqlite/Database.h"
@@ -32,6 +33,18 @@ bool FtsHoldsRows(TDLSQLiteDatabase& database, const TQualifiedName& table)
             return !database.GetValues("select 1 from " + shadow + " limit 1").isEmpty();
     }
     return true;
+}
+
+/// What an FTS5 table has been told after its creation, such as how to rank, stands in none of its arguments.
+void CopyFts5Settings(TDLSQLiteDatabase& database, const TPendingCopy& copy)
+{
+    const auto isFts5 = [&](const TQualifiedName& table) {
+        return SameText(VirtualTableModule(database.GetObjectDDL({}, QuoteName(table))), u"fts5");
+    };
+    if (isFts5(copy.Source) && isFts5(copy.Dest))
+        database.Execute(Format("INSERT INTO %s(%s, rank) SELECT k, v FROM %s WHERE k <> 'version'",
+                                QuoteName(copy.Dest), QuoteName(copy.Dest.Name),
+                                QuoteName(copy.Source.Schema, copy.Source.Name + "_config")));
 }
 
 QStringList ColumnsOf(TDLSQLiteDatabase& database, const TQualifiedName& table)
@@ -78,18 +91,32 @@ TColumnMappings PairColumns(const QStringList& sourceColumns, const QStringList&
             std::find_if(columns.begin(), columns.end(), [&](const QString& other) { return SameText(other, name); });
         return found == columns.end() ? -1 : found - columns.begin();
     };
+    QList<qsizetype> partners;
+    for (const QString& name : sourceColumns)
+        partners.append(indexIn(destColumns, name));
+    const auto offer = [&](qsizetype source, qsizetype dest) {
+        if (partners[source] < 0 && dest < destColumns.size() && !partners.contains(dest))
+            partners[source] = dest;
+    };
+    for (qsizetype index = 0; index < partners.size(); ++index)
+        offer(index, index);
+    // A renamed column has moved if one before it came or went, but it still follows its neighbour.
+    for (qsizetype index = 1; index < partners.size(); ++index) {
+        if (partners[index - 1] >= 0)
+            offer(index, partners[index - 1] + 1);
+    }
+
     TColumnMappings mapping;
-    for (qsizetype index = 0; index < sourceColumns.size(); ++index) {
-        if (const qsizetype named = indexIn(destColumns, sourceColumns[index]); named >= 0)
-            mapping.append({sourceColumns[index], destColumns[named]});
-        else if (index < destColumns.size() && indexIn(sourceColumns, destColumns[index]) < 0)
-            mapping.append({sourceColumns[index], destColumns[index]});
+    for (qsizetype index = 0; index < partners.size(); ++index) {
+        if (partners[index] >= 0)
+            mapping.append({sourceColumns[index], destColumns[partners[index]]});
     }
     return mapping;
 }
 
 void CopyVirtualTable(TDLSQLiteDatabase& database, const TPendingCopy& copy)
 {
+    CopyFts5Settings(database, copy);
     const std::optional<QString> sourceContent = FtsOption(database, copy.Source, u"content");
     if (sourceContent && sourceContent->isEmpty()) {
         if (FtsHoldsRows(database, copy.Source))

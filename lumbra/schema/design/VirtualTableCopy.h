@@ -4,7 +4,7 @@
 
 class TDLSQLiteDatabase;
 
-/// Pairs columns by name, and of the others those that stand in the same place.
+/// Pairs columns by name, and of the others those that stand in the same place, or else behind the same column.
 TColumnMappings PairColumns(const QStringList& sourceColumns, const QStringList& destColumns);
 
 /// Fills a virtual table that has just been created from the one that it replaces, row ids included: other tables

@@ -169,16 +169,40 @@ Constraint& AddReference(TSQLElements<Constraint>& constraints, const TSQLiteFor
     return *constraints.back();
 }
 
+/// SQLite runs the actions of the keys to one parent by their order: one may remove the row that another objects to.
+bool OrderMatters(const TSQLiteForeignKeyInfo& a, const TSQLiteForeignKeyInfo& b)
+{
+    return SameText(a.GetParentTableName(), b.GetParentTableName()) &&
+           (a.GetOnDeleteAction() != b.GetOnDeleteAction() || a.GetOnUpdateAction() != b.GetOnUpdateAction());
+}
+
+/// A key of one column is written there, unless it would overtake one that must stay before it.
+void AddForeignKeys(TCreateTableStmt& statement, const TSQLiteTableInfo& table)
+{
+    struct TWritten {
+        const TSQLiteForeignKeyInfo* Key;
+        int Place;
+    };
+    const int behindColumns = table.GetFields()->Count();
+    QList<TWritten> written;
+    for (const TSQLiteForeignKeyInfo* key : *table.GetForeignKeys()) {
+        const QStringList& columns = key->GetChildKey()->Lines();
+        const int index = columns.size() == 1 ? ColumnIndex(table, columns.front()) : -1;
+        const auto isOvertaken = [&](const TWritten& w) { return w.Place > index && OrderMatters(*w.Key, *key); };
+        if (index >= 0 && std::none_of(written.begin(), written.end(), isOvertaken)) {
+            AddReference(statement.ColumnDefs[index]->ForeignKeys, *key);
+            written.append({key, index});
+        } else if (!columns.isEmpty()) {
+            AddReference(statement.ForeignKeys, *key).Columns = QuoteNames(key->GetChildKey());
+            written.append({key, behindColumns});
+        }
+    }
+}
+
 void AddTableConstraints(TCreateTableStmt& statement, const TSQLiteTableInfo& table)
 {
     AddPrimaryKey(statement, table);
-    for (const TSQLiteForeignKeyInfo* key : *table.GetForeignKeys()) {
-        const QStringList& columns = key->GetChildKey()->Lines();
-        if (const int index = columns.size() == 1 ? ColumnIndex(table, columns.front()) : -1; index >= 0)
-            AddReference(statement.ColumnDefs[index]->ForeignKeys, *key);
-        else if (!columns.isEmpty())
-            AddReference(statement.ForeignKeys, *key).Columns = QuoteNames(key->GetChildKey());
-    }
+    AddForeignKeys(statement, table);
     for (const TSQLiteCheckConstraintInfo* check : *table.GetCheckConstraints()) {
         auto constraint = std::make_unique<TCheckConstraint>(QuoteOptionalName(check->GetConstraintName()));
         // The object model trims the text, and with it the line break that ends a comment.

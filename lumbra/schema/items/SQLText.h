@@ -24,7 +24,7 @@ QString JoinLines(const QString& sql);
 
 /// The same object under another name, which is SQL and may have a schema.
 QString WithCreatedName(const QString& storedSQL, const QString& name);
-/// The text that makes the same index or trigger again in that schema.
+/// The text that makes the same table, index or trigger again in that schema.
 QString InSchema(const QString& storedSQL, const QString& schema);
 /// The schema behind a trigger's ON; empty when it names none.
 QString TriggerTargetSchema(const QString& storedSQL);

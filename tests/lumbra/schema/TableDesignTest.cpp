@@ -198,6 +198,39 @@ TEST(TableDesign, ARebuildKeepsEveryConstraintAsSQLiteSeesIt)
         EXPECT_TRUE(bench.Stored(R"([t "1"])").GetSQL().contains(part)) << part;
 }
 
+TEST(TableDesign, TheActionsOfKeysToOneParentKeepTheirOrder)
+{
+    TWorkbench bench(
+        "create table p(x primary key); insert into p values (1);"
+        "create table t(a, b references p on delete restrict, foreign key (a) references p on delete cascade);"
+        "insert into t values (1, 1)");
+    AddColumn(bench.Design("t"), "n");
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("pragma foreign_keys = on; delete from p; select count(*) from t;"), "0");
+}
+
+TEST(TableDesign, ANewIndexLeavesTheTablesTextAsItWasWritten)
+{
+    const QString text = "CREATE TABLE t(\n  a check (a>0), -- in cents\n  b)";
+    TWorkbench bench(text + "; insert into t values (1, 2)");
+    auto& index = AddItem<TSQLiteIndexInfo>(bench.Design("t").GetIndexes());
+    index.SetIndexName("i");
+    AddItem<TSQLiteIndexFieldInfo>(index.GetIndexFields()).SetFieldName("b");
+    bench.Apply();
+    EXPECT_EQ(bench.Stored("t").GetSQL(), text);
+    EXPECT_EQ(bench.Shell("select * from t indexed by i where b = 2;"), "1|2");
+}
+
+TEST(TableDesign, OnlyATableThatHadStatisticsHasThemAfterwards)
+{
+    TWorkbench bench(Pairs + "; analyze; create table u(a unique); insert into u values (1)");
+    for (const char* table : {"t", "u"}) {
+        AddColumn(bench.Design(table), "n");
+        bench.Apply();
+    }
+    EXPECT_EQ(bench.Shell("select * from sqlite_stat1;"), "t|i|1 1");
+}
+
 TEST(TableDesign, WhatWouldLoseSomethingIsRefusedAndChangesNothing)
 {
     struct TCase {
@@ -234,6 +267,17 @@ TEST(TableDesign, WhatWouldLoseSomethingIsRefusedAndChangesNothing)
          "c has a foreign key to it"},
         {t + "create view v as select * from t; create view w as select b from v", deleteB, "because w or"},
         {t + "create view v as select \"b\" from t", deleteB, "because v or"},
+        {t + "create view v as select \"b\" from t",
+         [](auto& design) {
+             DeleteColumn(design, "b");
+             Column(design, "a").SetFieldName("c");
+         },
+         "because v or"},
+        {t + "create trigger g after update on t begin select \"b\" from t; end", deleteB, "because t or"},
+        {t + "create table o(x); create trigger g after insert on o begin update o set x = (select \"b\" from t); end",
+         deleteB, "because o or"},
+        {t + "create trigger g after update of b on t begin select 1; end", deleteB, "syntax error"},
+        {"create table t(a, b, unique (b))", deleteB, "syntax error"},
         {t + "create trigger g after update on t begin select new.b; end", deleteB, "no such column: new.b"},
         {t + "create table o(x); create trigger g after delete on o begin insert into t values (1, 2); end", addColumn,
          "because o or"},

@@ -102,6 +102,10 @@ TEST(VirtualTableDesign, OtherModules)
         {"create table t(a, b); insert into t values ('x', 'y'); create virtual table f using fts5(a, content = t);"
          "insert into f(f) values ('rebuild')",
          "a\nb\ncontent = t", "select * from f('y');", "x|y"},
+        {"create virtual table f using fts5(a, b, c); insert into f values (1, 2, 3)", "b\nrenamed", "select * from f;",
+         "2|3"},
+        {"create virtual table f using fts5(a); insert into f(f, rank) values ('rank', 'bm25(9.0)'), ('automerge', 8)",
+         "a\nb", "select * from f_config where k <> 'version';", "automerge|8 rank|bm25(9.0)"},
         {"create virtual table f using fts5(a, content = '')", "a\nb", "select count(*) from f;", "0"},
         {"create virtual table d using fts5(a); insert into d values ('x');"
          "create virtual table f using fts5vocab(d, row)",
