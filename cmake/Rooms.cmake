@@ -3,7 +3,9 @@
 # add_rooms(<folder>...): reads the rooms and remembers them for tests/ and bench/.
 macro(add_rooms)
     set(ROOMS ${ARGN})
-    add_existing_subdirectories(${ROOMS})
+    foreach(room IN LISTS ROOMS)
+        add_subdirectory(${room})
+    endforeach()
 endmacro()
 
 # Not every room has tests or benchmarks of its own.
