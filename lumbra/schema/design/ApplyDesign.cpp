@@ -96,14 +96,11 @@ private:
         Execute(FChange.Statements);
         if (FChange.Copy)
             CopyVirtualTable(FDatabase, *FChange.Copy);
-        // RENAME COLUMN would put single quotes around every "name" that is no column any more, and hide the damage.
-        if (FChange.DropsColumns)
-            dependants.Verify({FChange.Name.Schema, FChange.Former->Name.Name});
-        Execute(FChange.ClosingStatements);
+        Execute(FChange.StatementsAfterCopy);
 
         if (foreignKeys)
             foreignKeys->Verify();
-        dependants.Verify(FChange.Name);
+        dependants.Verify();
         if (wasAnalyzed)
             FDatabase.Execute("ANALYZE " + QuoteName(FChange.Name));
     }

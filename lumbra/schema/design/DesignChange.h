@@ -31,12 +31,12 @@ struct TDesignChange {
     TQualifiedName Name;
     /// A table is created that takes the place of the former one, if there is one. Foreign keys must be off for that.
     bool BuildsTable = false;
-    bool DropsColumns = false;
+    QStringList DroppedColumns = {};
 
-    /// They run in this order, and have no terminators. The closing ones hold the renames that follow a rebuild.
+    /// They run in this order, and have no terminators.
     QStringList Statements = {};
     std::optional<TPendingCopy> Copy = {};
-    QStringList ClosingStatements = {};
+    QStringList StatementsAfterCopy = {};
 };
 
 // Each compares a design with the object that it is a clone of, or with null for a new one, and changes neither.

@@ -37,8 +37,9 @@ bool IsBrokenReference(const QString& objection)
     return !objection.isEmpty() && !objection.contains(other);
 }
 
-/// Preparing them compiles every trigger of the object.
-QStringList ChangingStatements(TDLSQLiteDatabase& database, const TQualifiedName& object)
+/// Preparing them compiles the object and every trigger of it. They begin with EXPLAIN, so that nobody who reads the
+/// SQL log takes them for statements that ran.
+QStringList ExplainedUses(TDLSQLiteDatabase& database, const TQualifiedName& object)
 {
     QStringList assignments;
     // A broken view has no columns to tell, and is found by its own query.
@@ -49,8 +50,8 @@ QStringList ChangingStatements(TDLSQLiteDatabase& database, const TQualifiedName
         }
     });
     const QString name = QuoteName(object);
-    return {"insert into " + name + " default values", "delete from " + name,
-            "update " + name + " set " + assignments.join(u", ")};
+    return {"explain select * from " + name, "explain insert into " + name + " default values",
+            "explain delete from " + name, "explain update " + name + " set " + assignments.join(u", ")};
 }
 
 /// The object itself, the views that build on it however indirectly, and whatever else may use one of these.
@@ -144,7 +145,7 @@ void TForeignKeyCheck::Compare(const TQualifiedName& table, const TFindings& bef
 
 TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
                                    const TDesignChange& change)
-    : FDatabase(database), FDropsColumns(change.DropsColumns)
+    : FDatabase(database), FDroppedColumns(change.DroppedColumns)
 {
     const TDDLItem* object = change.Former ? schema.Find(change.Former->Name) : nullptr;
     if (!object)
@@ -152,46 +153,78 @@ TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLIntern
     for (const TDDLItem* item : FindDependants(schema, *object)) {
         TDependant dependant{item->GetQualifiedName(), item->ItemType == TDDLItemType::VirtualTable, item == object};
         dependant.Faults = Examine(dependant);
+        dependant.DroppedNamesAsTexts = FindDroppedNamesAsTexts(dependant);
+        if (dependant.IsDesigned)
+            dependant.Name = change.Name;
         FDependants.append(dependant);
     }
 }
 
-void TDependantsCheck::Verify(const TQualifiedName& designedName) const
+void TDependantsCheck::Verify() const
 {
-    for (TDependant dependant : FDependants) {
-        if (dependant.IsDesigned)
-            dependant.Name = designedName;
+    for (const TDependant& dependant : FDependants) {
+        const auto refuse = [&](const QString& reason) {
+            throw EDesignRefused(
+                Localize("The design was not applied, because %s or one of its triggers would no longer work: %s",
+                         DisplayName(dependant.Name), reason));
+        };
         const QStringList faults = Examine(dependant);
         for (qsizetype index = 0; index < faults.size(); ++index) {
             if (dependant.Faults[index].isEmpty() && IsBrokenReference(faults[index]))
-                throw EDesignRefused(Localize("The design was not applied, because %s or one of its triggers would "
-                                              "no longer work: %s",
-                                              DisplayName(dependant.Name), faults[index]));
+                refuse(faults[index]);
+        }
+        const QStringList texts = FindDroppedNamesAsTexts(dependant);
+        for (const QString& text : texts) {
+            if (texts.count(text) > dependant.DroppedNamesAsTexts.count(text))
+                refuse(Localize("no such column: %s", text));
         }
     }
 }
 
 QStringList TDependantsCheck::Examine(const TDependant& dependant) const
 {
-    const QString query = "select * from " + QuoteName(dependant.Name);
     // A full-text index looks for the table that holds its content only when it is read.
-    if (dependant.IsVirtual)
-        return {dependant.IsDesigned ? QString() : Objection([&] { FDatabase.GetValues(query + " limit 1"); })};
+    if (dependant.IsVirtual) {
+        const auto read = [&] { FDatabase.GetValues("select * from " + QuoteName(dependant.Name) + " limit 1"); };
+        return {dependant.IsDesigned ? QString() : Objection(read)};
+    }
 
-    const QStringList statements = QStringList{query} + ChangingStatements(FDatabase, dependant.Name);
+    const QStringList uses = ExplainedUses(FDatabase, dependant.Name);
     QStringList faults;
     const auto prepareAll = [&] {
-        // With EXPLAIN, so that nobody who reads the SQL log takes them for statements that ran.
-        for (const QString& sql : statements)
-            faults.append(Objection([&] { FDatabase.CheckValidSQL("explain " + sql); }));
+        for (const QString& sql : uses)
+            faults.append(Objection([&] { FDatabase.CheckValidSQL(sql); }));
     };
     prepareAll();
     // In double quotes, the name of a column that is gone turns into a text. What the user writes now may mean one.
-    if (!dependant.IsDesigned || FDropsColumns) {
+    if (!dependant.IsDesigned) {
         const TNoQuotedStrings strict(FDatabase, TNoQuotedStrings::TWhere::Queries);
         prepareAll();
     }
     return faults;
+}
+
+/// Reads the compiled statements, for where switching texts in double quotes off tells nothing: an object may have
+/// relied on others all along, and RENAME COLUMN rewrites all of them with single quotes.
+QStringList TDependantsCheck::FindDroppedNamesAsTexts(const TDependant& dependant) const
+{
+    constexpr int OpcodeColumn = 1;
+    constexpr int TextColumn = 5;
+    if (FDroppedColumns.isEmpty() || dependant.IsVirtual)
+        return {};
+    QStringList texts;
+    for (const QString& sql : ExplainedUses(FDatabase, dependant.Name)) {
+        // What does not compile is for Examine to judge.
+        Objection([&] {
+            for (const auto program = FDatabase.PrepareSQL(sql); program->Step();) {
+                const QString text = program->ColumnText(TextColumn);
+                if (program->ColumnText(OpcodeColumn) == u"String8" &&
+                    FDroppedColumns.contains(text, Qt::CaseInsensitive))
+                    texts.append(text);
+            }
+        });
+    }
+    return texts;
 }
 
 TNoQuotedStrings::TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where)

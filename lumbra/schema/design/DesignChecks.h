@@ -46,8 +46,7 @@ private:
 class TDependantsCheck {
 public:
     TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema, const TDesignChange& change);
-    /// With the name that the designed object has at this moment.
-    void Verify(const TQualifiedName& designedName) const;
+    void Verify() const;
 
 private:
     struct TDependant {
@@ -56,12 +55,14 @@ private:
         bool IsDesigned = false;
         /// One for each way of using it; empty where that works.
         QStringList Faults = {};
+        QStringList DroppedNamesAsTexts = {};
     };
 
     QStringList Examine(const TDependant& dependant) const;
+    QStringList FindDroppedNamesAsTexts(const TDependant& dependant) const;
 
     TDLSQLiteDatabase& FDatabase;
-    bool FDropsColumns;
+    QStringList FDroppedColumns;
     QList<TDependant> FDependants;
 };
 

@@ -24,7 +24,7 @@ QStringList FirstPart(const TDesignChange& change)
 
 QStringList WholeScript(const TDesignChange& change)
 {
-    return FirstPart(change) + ScriptLines(change.ClosingStatements);
+    return FirstPart(change) + ScriptLines(change.StatementsAfterCopy);
 }
 
 QString ScriptText(const QStringList& lines)
@@ -127,6 +127,6 @@ void TSQLiteVirtualTableEditor::ShowParts(const TDesignChange& change)
 {
     TSQLiteVirtualTableInfo& dest = *GetDestTableInfo();
     dest.SetChangeScript1(ScriptText(FirstPart(change)));
-    dest.SetChangeScript2(ScriptText(ScriptLines(change.ClosingStatements)));
+    dest.SetChangeScript2(ScriptText(ScriptLines(change.StatementsAfterCopy)));
     dest.SetOldTableName(change.Copy ? QuoteName(change.Copy->Source) : QString());
 }

@@ -97,8 +97,13 @@ QString StoredStatement(const TMetadataBaseItem& item, const TObjectList* stored
         return {};
     const auto* trigger = qobject_cast<const TBaseTriggerInfo*>(&item);
     for (const TMetadataBaseItem* candidate : ItemsAs<TMetadataBaseItem>(stored)) {
-        if (SameObjectProperties(candidate, &item))
-            return InSchema(candidate->GetSQL(), trigger && trigger->GetIsTemporary() ? TempSchemaName : schema);
+        if (!SameObjectProperties(candidate, &item))
+            continue;
+        if (trigger && trigger->GetIsTemporary())
+            return InSchema(candidate->GetSQL(), TempSchemaName);
+        // Written while its file was "main", it can be read under another name but not run again.
+        const QString target = trigger ? TriggerTargetSchema(candidate->GetSQL()) : QString();
+        return target.isEmpty() || SameText(target, schema) ? InSchema(candidate->GetSQL(), schema) : QString();
     }
     return {};
 }

@@ -94,10 +94,7 @@ public:
             CheckComplete(FSource);
         if (FSource)
             renames += RenameStatements(*FSource, FChange);
-        if (FChange.BuildsTable)
-            PlanRebuild(renames);
-        else
-            FChange.Statements = RenameScript(FChange.Name.Schema, renames);
+        FChange.Statements = FChange.BuildsTable ? RebuildScript(renames) : RenameScript(FChange.Name.Schema, renames);
         return FChange;
     }
 
@@ -130,8 +127,8 @@ private:
             if (field->StoredName)
                 kept.Add(*field->StoredName);
         }
-        FChange.DropsColumns = std::any_of(sourceNames.begin(), sourceNames.end(),
-                                           [&](const QString& name) { return !kept.Contains(name); });
+        FChange.DroppedColumns = sourceNames;
+        FChange.DroppedColumns.removeIf([&](const QString& name) { return kept.Contains(name); });
         for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
             const QString designed = field->GetFieldName();
             const QString built = field->StoredName.value_or(designed);
@@ -192,12 +189,11 @@ private:
         return aside + renames;
     }
 
-    void PlanRebuild(const QStringList& renames)
+    QStringList RebuildScript(const QStringList& renames) const
     {
         const QString& schema = FChange.Name.Schema;
-        QStringList& script = FChange.Statements;
-        script << LegacyAlterTableSQL(schema, TSwitch::On) << ForeignKeysSQL(schema, TSwitch::Off)
-               << GenerateSavepointSQL(DesignSavepoint);
+        QStringList script{LegacyAlterTableSQL(schema, TSwitch::On), ForeignKeysSQL(schema, TSwitch::Off),
+                           GenerateSavepointSQL(DesignSavepoint)};
         script += FSource ? ReplaceTable() : QStringList{CreateTable()};
         script += CreateIndexes();
 
@@ -209,11 +205,10 @@ private:
             else
                 afterRenames += CreateTriggerAsDesigned(index);
         }
-        QStringList& closing = FChange.ClosingStatements;
         if (!renames.isEmpty())
-            closing << LegacyAlterTableSQL(schema, TSwitch::Off) << renames << afterRenames;
-        closing << GenerateReleaseSQL(DesignSavepoint) << ForeignKeysSQL(schema, TSwitch::On)
-                << LegacyAlterTableSQL(schema, TSwitch::Off);
+            script << LegacyAlterTableSQL(schema, TSwitch::Off) << renames << afterRenames;
+        return script << GenerateReleaseSQL(DesignSavepoint) << ForeignKeysSQL(schema, TSwitch::On)
+                      << LegacyAlterTableSQL(schema, TSwitch::Off);
     }
 
     /// A change of indexes or triggers must not cost the table its comments and spelling.

@@ -1,6 +1,21 @@
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/items/SQLText.h"
 
+namespace {
+
+QString CreateView(const TSQLiteViewInfo* source, const TSQLiteViewInfo& view)
+{
+    // A column without an alias is named after its text, so a query that was left alone keeps its very spelling.
+    if (source && source->GetAsClause() == view.GetAsClause())
+        return GenerateCreateViewSQL(view, ViewQuery(source->GetSQL()));
+    // Put into double quotes, a mistyped name would be a text instead of an error.
+    if (GetIdentifierQuoteChars().startsWith(u'"'))
+        return GenerateCreateViewSQL(view, view.GetAsClause());
+    return GenerateCreateViewSQL(view);
+}
+
+} // namespace
+
 TDesignChange PlanViewChange(const TSQLiteViewInfo* source, const TSQLiteViewInfo& design)
 {
     TDesignChange change = BeginChange(source, design);
@@ -18,9 +33,7 @@ TDesignChange PlanViewChange(const TSQLiteViewInfo* source, const TSQLiteViewInf
     script += GenerateSavepointSQL(DesignSavepoint);
     if (source)
         script += GenerateDropViewSQL(*source);
-    // A column without an alias is named after its text, so a query that was left alone keeps its very spelling.
-    const bool sameQuery = source && source->GetAsClause() == design.GetAsClause();
-    script += sameQuery ? GenerateCreateViewSQL(*built, ViewQuery(source->GetSQL())) : GenerateCreateViewSQL(*built);
+    script += CreateView(source, *built);
     for (const TSQLiteTriggerInfo* trigger : *built->GetTriggers()) {
         const QString stored =
             StoredStatement(*trigger, staysInPlace ? source->GetTriggers() : nullptr, change.Name.Schema);

@@ -5,7 +5,7 @@ TDesignChange PlanVirtualTableChange(const TSQLiteVirtualTableInfo* source, cons
     TDesignChange change = BeginChange(source, design);
     if (!source) {
         change.Statements = {GenerateSavepointSQL(DesignSavepoint), GenerateCreateVirtualTableSQL(design)};
-        change.ClosingStatements = {GenerateReleaseSQL(DesignSavepoint)};
+        change.StatementsAfterCopy = {GenerateReleaseSQL(DesignSavepoint)};
         return change;
     }
 
@@ -28,8 +28,8 @@ TDesignChange PlanVirtualTableChange(const TSQLiteVirtualTableInfo* source, cons
                          GenerateCreateVirtualTableSQL(*built)};
     change.BuildsTable = true;
     change.Copy = copy;
-    change.ClosingStatements << GenerateDropTableByNameSQL(copy.Source.Schema, copy.Source.Name)
-                             << LegacyAlterTableSQL(schema, TSwitch::Off) << renames
-                             << GenerateReleaseSQL(DesignSavepoint);
+    change.StatementsAfterCopy << GenerateDropTableByNameSQL(copy.Source.Schema, copy.Source.Name)
+                               << LegacyAlterTableSQL(schema, TSwitch::Off) << renames
+                               << GenerateReleaseSQL(DesignSavepoint);
     return change;
 }

@@ -58,6 +58,9 @@ std::unique_ptr<TExpr> Verbatim(const QString& text)
 /// The words keep their quotes, and a blank inside those divides nothing.
 QStringList TypeWords(const QString& type)
 {
+    // Typed with its size. Quoted word by word, the quotes in between would become part of the type.
+    if (type.endsWith(u')'))
+        return {type};
     QStringList words;
     for (qsizetype position = 0; position < type.size();) {
         const qsizetype start = position;

@@ -221,6 +221,23 @@ TEST(TableDesign, ANewIndexLeavesTheTablesTextAsItWasWritten)
     EXPECT_EQ(bench.Shell("select * from t indexed by i where b = 2;"), "1|2");
 }
 
+TEST(TableDesign, ATextThatReadsLikeADeletedColumnIsNoObstacle)
+{
+    TWorkbench bench("create table t(a, b); insert into t values (1, 2); create table o(b); insert into o values (3);"
+                     "create view v as select 'b', \"a text\", (select \"b\" from o) from t");
+    DeleteColumn(bench.Design("t"), "b");
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("select * from v;"), "b|a text|3");
+}
+
+TEST(TableDesign, ATypeMayBeTypedWithItsSize)
+{
+    TWorkbench bench(Pairs);
+    Column(bench.Design("t"), "b").SetSQLType("decimal(10, 2)");
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("select type from pragma_table_info('t') where name = 'b';"), "decimal(10, 2)");
+}
+
 TEST(TableDesign, OnlyATableThatHadStatisticsHasThemAfterwards)
 {
     TWorkbench bench(Pairs + "; analyze; create table u(a unique); insert into u values (1)");
@@ -276,6 +293,7 @@ TEST(TableDesign, WhatWouldLoseSomethingIsRefusedAndChangesNothing)
         {t + "create trigger g after update on t begin select \"b\" from t; end", deleteB, "because t or"},
         {t + "create table o(x); create trigger g after insert on o begin update o set x = (select \"b\" from t); end",
          deleteB, "because o or"},
+        {t + "create view v as select \"B\", \"a text\", 'b' from t", deleteB, "no such column: B"},
         {t + "create trigger g after update of b on t begin select 1; end", deleteB, "syntax error"},
         {"create table t(a, b, unique (b))", deleteB, "syntax error"},
         {t + "create trigger g after update on t begin select new.b; end", deleteB, "no such column: new.b"},
@@ -449,7 +467,7 @@ TEST(TableDesign, TemporaryTablesAndTriggers)
 TEST(TableDesign, AnAttachedTableStaysInItsFileAndItsNamesakeIsUntouched)
 {
     TWorkbench bench(Shop);
-    bench.Attach(Shop);
+    bench.Attach(Shop + "; create trigger named after delete on main.customers begin select 1; end");
     const QString main = bench.Shell(".dump\n");
     TSQLiteTableInfo& design = bench.Design("aux.customers");
     design.SetTableName("Customers");

@@ -58,6 +58,11 @@ TEST(ViewDesign, AFailureLeavesTheView)
     bench.Designer().Cancel();
     design.SetAsClause("select from");
     bench.ExpectRefusal("syntax error");
+
+    SetIdentifierQuoteChars("\"\"");
+    design.SetAsClause("select typo, typo from t");
+    bench.ExpectRefusal("no such column: typo");
+    SetIdentifierQuoteChars("[]");
 }
 
 TEST(VirtualTableDesign, RowsKeepTheirIdsAndViewsAndTriggersTheirTable)
