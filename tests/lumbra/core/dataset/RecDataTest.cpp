@@ -43,7 +43,8 @@ TEST(RecData, EveryTypeIsStoredShownAndWrittenAsSQL)
         {ftCurrency, "1.5", "983a000000000000", "1.5", "1.5"},
         {ftDate, "2459000.5", "00000000c079e540", "2020-05-31", "'2020-05-31'"},
         {ftTime, "12:00", "000000000000e03f", "12:00:00.000", "'12:00:00.000'"},
-        {ftDateTime, VarFrom(TDateTime(2.5)), "0000000000000440", "1900-01-01 12:00:00.000", "'1900-01-01 12:00:00.000'"},
+        {ftDateTime, VarFrom(TDateTime(2.5)), "0000000000000440", "1900-01-01 12:00:00.000",
+         "'1900-01-01 12:00:00.000'"},
         {ftGuid, Guid, "5e52b75744998e42a7b52c932f2035e8", Guid, "'" + Guid + "'"},
         {ftBlob, QByteArray("\nA"), "0a41", "\nA", "x'0A41'"},
         {ftGraphic, QByteArray(), "", "", "x''"},
@@ -124,8 +125,12 @@ TEST(RecData, AStreamThatHoldsLessThanItClaimsChangesNothing)
 
 TEST(RecData, ForeignTypesMapToTheNearestOneThatRecordsHold)
 {
-    for (const auto& [type, mapped] : {std::pair{ftSmallint, ftLargeint}, {ftInteger, ftInteger}, {ftBCD, ftFloat},
-                                       {ftVarBytes, ftBlob}, {ftTimeStamp, ftWideString}, {ftDataSet, ftUnknown}})
+    for (const auto& [type, mapped] : {std::pair{ftSmallint, ftLargeint},
+                                       {ftInteger, ftInteger},
+                                       {ftBCD, ftFloat},
+                                       {ftVarBytes, ftBlob},
+                                       {ftTimeStamp, ftWideString},
+                                       {ftDataSet, ftUnknown}})
         EXPECT_EQ(DataTypeToSupportedDataType(type), mapped);
     EXPECT_EQ(DataTypeToSupportedDataType(ftInteger, RecordFieldTypes - TFieldTypes{ftInteger}), ftLargeint);
 }
