@@ -9,7 +9,6 @@
 namespace {
 
 constexpr QStringView MainSchema = u"main";
-constexpr qsizetype NotClosed = -1;
 
 QString IdentifierQuoteChars = QStringLiteral("[]");
 
@@ -17,24 +16,6 @@ void CheckQuotePair(const QString& pair)
 {
     if (pair.size() != 2)
         throw Exception(Format("Identifier quotes must be two characters, not \"%s\"", pair));
-}
-
-bool OpensQuote(QChar c)
-{
-    return c == u'[' || c == u'"' || c == u'`' || c == u'\'';
-}
-
-/// The position after the quoted token that opens at start, read as SQLite reads it.
-qsizetype QuotedTokenEnd(QStringView text, qsizetype start)
-{
-    const bool bracketed = text[start] == u'[';
-    const QChar closer = bracketed ? QChar(u']') : text[start];
-    for (qsizetype at = text.indexOf(closer, start + 1); at >= 0; at = text.indexOf(closer, at + 2)) {
-        const bool doubled = !bracketed && at + 1 < text.size() && text[at + 1] == closer;
-        if (!doubled)
-            return at + 1;
-    }
-    return NotClosed;
 }
 
 /// The text up to the next separator outside quotes, as written. An apostrophe inside a word, and a
@@ -45,8 +26,8 @@ QString ExtractAsWritten(const QString& text, qsizetype& position, QChar separat
     qsizetype at = start;
     while (at < text.size() && text[at] != separator) {
         const bool isApostrophe = text[at] == u'\'' && at > start && text[at - 1].isLetterOrNumber();
-        const qsizetype tokenEnd = OpensQuote(text[at]) && !isApostrophe ? QuotedTokenEnd(text, at) : NotClosed;
-        at = tokenEnd == NotClosed ? at + 1 : tokenEnd;
+        const bool opensQuote = IsOpeningQuote(text[at].unicode()) && !isApostrophe;
+        at += opensQuote ? QuotedSize(QStringView(text).sliced(at)).value_or(1) : 1;
     }
     position = at + 1;
     return text.mid(start, at - start);
@@ -142,9 +123,22 @@ QString QuoteWithPair(const QString& name, const QString& pair)
     return result;
 }
 
+std::optional<qsizetype> QuotedSize(QStringView text)
+{
+    const bool bracketed = text[0] == u'[';
+    const QChar closer = bracketed ? QChar(u']') : text[0];
+    for (qsizetype at = text.indexOf(closer, 1); at >= 0; at = text.indexOf(closer, at + 2)) {
+        const bool doubled = !bracketed && at + 1 < text.size() && text[at + 1] == closer;
+        if (!doubled)
+            return at + 1;
+    }
+    return std::nullopt;
+}
+
 bool IsQuotedIdentifier(QStringView identifier)
 {
-    return !identifier.isEmpty() && OpensQuote(identifier[0]) && QuotedTokenEnd(identifier, 0) == identifier.size();
+    return !identifier.isEmpty() && IsOpeningQuote(identifier[0].unicode()) &&
+           QuotedSize(identifier) == identifier.size();
 }
 
 bool IsPlainIdentifier(QStringView identifier)

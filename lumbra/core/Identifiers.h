@@ -3,6 +3,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <optional>
+
 // Names in SQL text. There are two kinds, and mixing them up lets a table's name change a statement:
 //  - a *name* is what the database stores: every character is part of it. QuoteName writes it.
 //  - an *identifier* is what a person typed or a script holds: it may be quoted already.
@@ -25,6 +27,14 @@ QString QuoteNameIfNeeded(const QString& name);
 QString QuoteWithPair(const QString& name, const QString& pair);
 
 // Identifiers.
+
+/// The size of the quoted text or name whose opening quote or bracket starts the text; empty when it is not closed.
+std::optional<qsizetype> QuotedSize(QStringView text);
+
+constexpr bool IsOpeningQuote(char16_t c)
+{
+    return c == u'\'' || c == u'"' || c == u'`' || c == u'[';
+}
 
 /// True for exactly one complete token in brackets, double quotes, backquotes or single quotes.
 bool IsQuotedIdentifier(QStringView identifier);

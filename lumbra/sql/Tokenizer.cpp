@@ -1,5 +1,6 @@
 #include "lumbra/sql/Tokenizer.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Text.h"
 
@@ -77,17 +78,6 @@ qsizetype CommentSize(QStringView text)
         return 0;
     const qsizetype closing = text.indexOf(u"*/", 2);
     return closing < 0 ? text.size() : closing + 2;
-}
-
-std::optional<qsizetype> QuotedSize(QStringView text)
-{
-    const char16_t closing = text[0] == u'[' ? u']' : text[0].unicode();
-    for (qsizetype end = 1; (end = text.indexOf(closing, end) + 1) > 0; ++end) {
-        const bool doubled = closing != u']' && At(text, end) == closing;
-        if (!doubled)
-            return end;
-    }
-    return std::nullopt;
 }
 
 std::optional<TTokenScanner::TSpan> TTokenScanner::Next()

@@ -62,13 +62,6 @@ private:
 
 /// The size of the comment at the start of the text; 0 when there is none.
 qsizetype CommentSize(QStringView text);
-/// The size of the quoted text or name whose opening quote or bracket starts the text; empty when it is not closed.
-std::optional<qsizetype> QuotedSize(QStringView text);
-
-constexpr bool IsOpeningQuote(char16_t c)
-{
-    return c == u'\'' || c == u'"' || c == u'`' || c == u'[';
-}
 
 QList<TToken> Tokenize(QStringView text);
 

@@ -1,5 +1,6 @@
 #include "lumbra/core/dataset/ExprParser.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "platform/rtl/Text.h"
 
 #include <array>
@@ -96,9 +97,9 @@ private:
     {
         const char16_t first = text[0].unicode();
         if (first == u'\'')
-            return ScanQuoted(text, first, stringSym);
+            return ScanQuoted(text, stringSym);
         if (first == u'"' || first == u'[')
-            return ScanQuoted(text, first == u'[' ? u']' : first, identSym);
+            return ScanQuoted(text, identSym);
         if (IsDigitAt(text, first == u'.' ? 1 : 0))
             return ScanNumber(text);
         if (IsWordCharacter(first)) {
@@ -110,14 +111,10 @@ private:
         return {FindTerminal(text.first(1)).value_or(noSym), 0, 1};
     }
 
-    static TSymbol ScanQuoted(QStringView text, QChar closing, TTerminal kind)
+    static TSymbol ScanQuoted(QStringView text, TTerminal kind)
     {
-        for (qsizetype end = 1; (end = text.indexOf(closing, end) + 1) > 0; ++end) {
-            const bool doubled = closing != u']' && text.sliced(end).startsWith(closing);
-            if (!doubled)
-                return {kind, 0, end};
-        }
-        return {noSym, 0, text.size()};
+        const auto size = QuotedSize(text);
+        return {size ? kind : noSym, 0, size.value_or(text.size())};
     }
 
     static TSymbol ScanNumber(QStringView text)

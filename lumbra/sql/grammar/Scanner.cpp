@@ -1,5 +1,6 @@
 #include "lumbra/sql/grammar/Scanner.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "platform/rtl/Text.h"
 
 #include <algorithm>
@@ -130,10 +131,10 @@ private:
         if (IsAsciiDigit(c) || (c == u'.' && IsAsciiDigit(Char(1))))
             return ReadNumber();
         switch (c) {
-        case u'\'': return SkipQuoted(c) ? sym::StringLiteral : sym::NoSymbol;
-        case u'`': return ReadQuotedName(c, u"");
-        case u'"': return ReadQuotedName(c, u"\n");
-        case u'[': return ReadQuotedName(u']', u"\n[");
+        case u'\'': return SkipQuoted() ? sym::StringLiteral : sym::NoSymbol;
+        case u'`': return ReadQuotedName(u"");
+        case u'"': return ReadQuotedName(u"\n");
+        case u'[': return ReadQuotedName(u"\n[");
         case u'?':
         case u':':
         case u'@':
@@ -143,20 +144,17 @@ private:
     }
 
     /// False when the quote is never closed, or holds a NUL, at which SQLite would stop reading.
-    bool SkipQuoted(char16_t closer)
+    bool SkipQuoted()
     {
-        do {
-            const qsizetype end = FSource.indexOf(QChar(closer), FAt + 1);
-            FAt = end < 0 ? FSource.size() : end + 1;
-            if (end < 0)
-                return false;
-        } while (closer != u']' && Char() == closer);
-        return !FSource.sliced(FStart, FAt - FStart).contains(QChar::Null);
+        const QStringView rest = FSource.sliced(FAt);
+        const auto size = QuotedSize(rest);
+        FAt += size.value_or(rest.size());
+        return size && !rest.first(*size).contains(QChar::Null);
     }
 
-    int ReadQuotedName(char16_t closer, std::u16string_view forbidden)
+    int ReadQuotedName(std::u16string_view forbidden)
     {
-        const bool isName = SkipQuoted(closer) && Token().find_first_of(forbidden, 1) == std::u16string_view::npos;
+        const bool isName = SkipQuoted() && Token().find_first_of(forbidden, 1) == std::u16string_view::npos;
         return isName ? sym::Ident : sym::NoSymbol;
     }
 
