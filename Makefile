@@ -2,7 +2,6 @@
 
 JOBS ?= $(shell nproc)
 FUZZ_SECONDS ?= 180
-ONLY ?= .
 
 .PHONY: all test bench fuzz debs format packages clean
 
@@ -11,8 +10,7 @@ all: build/release/build.ninja
 
 test: build/test/build.ninja
 	@scripts/install-azurite
-	cmake --build --preset test --parallel $(JOBS)
-	ctest --preset test --parallel $(JOBS) --tests-regex "$(ONLY)"
+	@scripts/run-tests $(JOBS) '$(ONLY)'
 
 bench: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target benchmarks_all

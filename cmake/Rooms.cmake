@@ -46,6 +46,7 @@ function(add_tests)
     folder_sources(sources)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ARGN})
+    set_property(GLOBAL APPEND PROPERTY TEST_PROGRAMS ${name})
     gtest_discover_tests(${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
                          NO_PRETTY_VALUES PROPERTIES TIMEOUT 600)
 endfunction()

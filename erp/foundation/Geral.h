@@ -2,7 +2,7 @@
 
 #include "erp/foundation/Settings.h"
 #include "erp/foundation/config/Servico.h"
-#include "platform/system/Services.h"
+#include "platform/system/ServiceManager.h"
 
 #include <memory>
 

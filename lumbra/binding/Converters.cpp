@@ -1,7 +1,7 @@
 #include "lumbra/binding/Converters.h"
 
 #include "lumbra/binding/Exceptions.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/StringList.h"
 #include "platform/rtl/Text.h"

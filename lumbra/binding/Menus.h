@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
+#include "lumbra/core/objects/Collections.h"
 
 /// One entry of a menu, a toolbar or a popup: a command, a sub-menu or a separator.
 /// An empty caption or image name means that of the action.

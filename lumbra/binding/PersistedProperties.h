@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 #include "platform/rtl/StringList.h"
 
 /// The service that keeps persisted bindings from one run to the next, as lines "key=value".

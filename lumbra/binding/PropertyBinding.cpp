@@ -1,8 +1,8 @@
 #include "lumbra/binding/PropertyBinding.h"
 
 #include "lumbra/binding/PersistedProperties.h"
-#include "lumbra/core/Logging.h"
-#include "lumbra/core/NotifyProperty.h"
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/core/objects/NotifyProperty.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"

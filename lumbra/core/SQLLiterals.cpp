@@ -1,6 +1,6 @@
 #include "lumbra/core/SQLLiterals.h"
 
-#include "lumbra/core/DataConversion.h"
+#include "lumbra/core/values/DataConversion.h"
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Text.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/Collections.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 
 /// A library that adds functions, collations or modules to SQLite, and the entry point that does it.
 /// The one list that holds an entry owns it. Only the published properties are stored and copied.

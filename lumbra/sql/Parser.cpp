@@ -1,7 +1,7 @@
 #include "lumbra/sql/Parser.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Extensions.h"
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/grammar/HelperParser.h"

@@ -1,7 +1,7 @@
 #include "lumbra/sql/Splitter.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Tokenizer.h"
 #include "platform/rtl/Text.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Encoding.h"
+#include "lumbra/core/files/Encoding.h"
 #include "lumbra/sql/InfoRecs.h"
 #include "lumbra/sqlite/BaseDatabase.h"
 #include "lumbra/sqlite/DatabaseParams.h"

@@ -1,7 +1,7 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Parser.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"

@@ -1,6 +1,6 @@
 #include "lumbra/sqlite/DatabaseExt.h"
 
-#include "lumbra/core/FileNotification.h"
+#include "lumbra/core/files/FileNotification.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/driver/DriverHack.h"
 #include "platform/rtl/Guard.h"

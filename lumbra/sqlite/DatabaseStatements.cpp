@@ -1,6 +1,6 @@
 #include "lumbra/sqlite/Database.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/Splitter.h"

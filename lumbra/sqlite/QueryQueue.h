@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/ThreadQueue.h"
+#include "lumbra/core/threads/ThreadQueue.h"
 #include "lumbra/sqlite/WorkerConnections.h"
 
 /// One worker thread that runs queries on read-only connections of its own, away from the main thread.

@@ -1,7 +1,7 @@
 #include "lumbra/sqlite/Storage.h"
 
-#include "lumbra/core/DataConversion.h"
-#include "lumbra/core/GUIDVariant.h"
+#include "lumbra/core/values/DataConversion.h"
+#include "lumbra/core/values/GUIDVariant.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"
 

@@ -1,12 +1,15 @@
 #pragma once
 
-#include "lumbra/core/DateTimeConversion.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "platform/data/FieldType.h"
 
 #include <QUuid>
 #include <QVariant>
 
 #include <optional>
+
+/// The kind of one stored value, numbered as SQLite does.
+enum class TStorageClass : quint8 { Integer = 1, Float, Text, Blob, Null };
 
 namespace Storage {
 Q_NAMESPACE

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/Collections.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 #include "lumbra/sqlite/TypeMapping.h"
 
 /// One type mapping as the user edits it and the settings store it.

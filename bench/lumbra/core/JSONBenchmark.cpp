@@ -1,8 +1,8 @@
 #include "bench/lumbra/core/Benchmarks.h"
 
 #include "bench/support/Comparison.h"
-#include "lumbra/core/Collections.h"
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/Collections.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 
 class TRememberedFile : public TNotifyPropertyChanged {
     Q_OBJECT

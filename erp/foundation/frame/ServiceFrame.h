@@ -2,7 +2,7 @@
 
 #include "erp/foundation/DataModulo.h"
 #include "erp/foundation/LogTorvale.h"
-#include "platform/system/Services.h"
+#include "platform/system/ServiceManager.h"
 #include "platform/system/StopFlag.h"
 
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/foundation/cloud/BackupArchive.h"
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/PendingFile.h"
 
 #include <cmath>

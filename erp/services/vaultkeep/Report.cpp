@@ -2,7 +2,7 @@
 
 #include "erp/foundation/Geral.h"
 #include "erp/foundation/Paths.h"
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/Text.h"
 #include "platform/system/Files.h"
 

@@ -5,7 +5,7 @@
 #include "platform/rtl/Format.h"
 #include "platform/system/Files.h"
 #include "platform/system/Packages.h"
-#include "platform/system/Services.h"
+#include "platform/system/ServiceManager.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

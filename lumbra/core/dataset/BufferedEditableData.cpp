@@ -1,8 +1,8 @@
 #include "lumbra/core/dataset/BufferedEditableData.h"
 
-#include "lumbra/core/DataCompare.h"
-#include "lumbra/core/DataConversion.h"
 #include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/values/DataCompare.h"
+#include "lumbra/core/values/DataConversion.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "lumbra/core/dataset/DateTimeFields.h"
 
-#include "lumbra/core/DateTimeConversion.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "platform/rtl/Localize.h"
 
 QVariant TDLDateTimeField::ToRecordValue(const QVariant& value) const

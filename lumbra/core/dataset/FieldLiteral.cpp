@@ -1,8 +1,8 @@
 #include "lumbra/core/dataset/FieldLiteral.h"
 
-#include "lumbra/core/DateTimeConversion.h"
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "platform/rtl/Text.h"
 
 std::optional<QString> FieldToSQLLiteral(const TField& field)

@@ -1,7 +1,7 @@
 #include "lumbra/core/dataset/NumberBookmark.h"
 
-#include "lumbra/core/DataCompare.h"
-#include "lumbra/core/DataConversion.h"
+#include "lumbra/core/values/DataCompare.h"
+#include "lumbra/core/values/DataConversion.h"
 
 TBookmark NumberToBookmark(quint32 number)
 {

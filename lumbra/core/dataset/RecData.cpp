@@ -1,9 +1,9 @@
 #include "lumbra/core/dataset/RecData.h"
 
-#include "lumbra/core/DataCompare.h"
-#include "lumbra/core/DataConversion.h"
 #include "lumbra/core/dataset/BlobCache.h"
 #include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/values/DataCompare.h"
+#include "lumbra/core/values/DataConversion.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"

@@ -22,9 +22,9 @@ TSwitch ReadSwitch(TDLSQLiteDatabase& database, const QString& pragma)
 
 /// One attempt to apply a change.
 /// Everything that it compares is read inside its transaction, so no other program can come in between.
-class TApplication {
+class TDesignRun {
 public:
-    TApplication(TDLSQLiteDatabase& database, const TDesignChange& change)
+    TDesignRun(TDLSQLiteDatabase& database, const TDesignChange& change)
         : FDatabase(database), FChange(change), FInUsersTransaction(database.GetInTransaction()),
           FForeignKeys(ReadSwitch(database, "foreign_keys")),
           FLegacyAlterTable(ReadSwitch(database, "legacy_alter_table"))
@@ -174,5 +174,5 @@ void ApplyDesignChange(TDLSQLiteDatabase& database, const TDesignChange& change)
 {
     database.CheckReady();
     if (!change.IsEmpty())
-        TApplication(database, change).Run();
+        TDesignRun(database, change).Run();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Async.h"
+#include "lumbra/core/threads/Async.h"
 #include "lumbra/schema/design/DesignChange.h"
 
 /// Keeps the ChangeScript of a design, the destination, in step with its edits, by comparing it with the stored

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/ObjectProperties.h"
+#include "lumbra/core/objects/ObjectProperties.h"
 
 // Tables, views, indexes and triggers carry their names in display form: quoted unless plain, and tables and views
 // outside "main" with their schema in front. Names of columns, constraints and parent tables are bare.
@@ -12,6 +12,8 @@ struct TIdentString {
     Q_PROPERTY(QString Value MEMBER Value)
 
 public:
+    using TStoredAs = QString;
+
     TIdentString(QString value = {}) : Value(std::move(value)) {}
     operator const QString&() const { return Value; }
     bool operator==(const TIdentString&) const = default;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
-#include "lumbra/core/NotifyProperty.h"
+#include "lumbra/core/objects/Collections.h"
+#include "lumbra/core/objects/NotifyProperty.h"
 #include "lumbra/schema/items/Identifier.h"
 
 #include <QPointer>

@@ -1,6 +1,6 @@
 #include "lumbra/schema/model/BaseMetadata.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Async.h"
+#include "lumbra/core/threads/Async.h"
 #include "lumbra/schema/items/SQLiteObjects.h"
 #include "lumbra/schema/model/BaseMetadata.h"
 #include "lumbra/schema/model/DDLCache.h"

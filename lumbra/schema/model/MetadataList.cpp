@@ -1,7 +1,7 @@
 #include "lumbra/schema/model/MetadataList.h"
 
 #include "lumbra/binding/ActionBinding.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 #include "lumbra/schema/Environment.h"
 #include "lumbra/schema/model/Metadata.h"
 

@@ -1,6 +1,6 @@
 #include "lumbra/schema/model/ObjectReader.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/schema/model/DDLCache.h"
 #include "lumbra/sql/Parser.h"

@@ -1,6 +1,6 @@
 #include "lumbra/schema/viewmodels/DDLViewModel.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Parser.h"
 #include "platform/rtl/Localize.h"
 

@@ -1,7 +1,7 @@
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Localize.h"

@@ -1,7 +1,7 @@
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 
 #include "lumbra/core/Exceptions.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/schema/model/Metadata.h"
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "platform/rtl/Guard.h"

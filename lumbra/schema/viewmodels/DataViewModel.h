@@ -1,8 +1,8 @@
 #pragma once
 
 #include "lumbra/binding/ViewModel.h"
-#include "lumbra/core/Async.h"
-#include "lumbra/core/DateTimeConversion.h"
+#include "lumbra/core/threads/Async.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "lumbra/schema/Environment.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/dataset/Table.h"

@@ -1,8 +1,8 @@
 #include "lumbra/sqlite/dataset/RowLoader.h"
 
-#include "lumbra/core/DataConversion.h"
+#include "lumbra/core/values/DataConversion.h"
 #include "lumbra/sqlite/Storage.h"
-#include "lumbra/sqlite/dataset/DataSetData.h"
+#include "lumbra/sqlite/dataset/SQLiteRecData.h"
 #include "lumbra/sqlite/statements/SQLHandle.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/Logging.h"
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/core/dataset/BufferedEditableData.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/dataset/FieldDef.h"
 #include "platform/rtl/Guard.h"

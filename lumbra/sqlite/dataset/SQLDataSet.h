@@ -3,9 +3,9 @@
 #include "lumbra/core/dataset/BufferedData.h"
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/dataset/DataSetData.h"
 #include "lumbra/sqlite/dataset/KeyedRows.h"
 #include "lumbra/sqlite/dataset/RowLoader.h"
+#include "lumbra/sqlite/dataset/SQLiteRecData.h"
 
 struct TRowKey;
 

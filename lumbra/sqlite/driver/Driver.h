@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/sqlite/Types.h"
+#include "lumbra/sqlite/Exceptions.h"
 #include "lumbra/sqlite/driver/EntryPoints.h"
 #include "platform/rtl/Method.h"
 

@@ -1,6 +1,6 @@
 #include "lumbra/sqlite/driver/RawConnection.h"
 
-#include "lumbra/core/DataCompare.h"
+#include "lumbra/core/values/DataCompare.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 

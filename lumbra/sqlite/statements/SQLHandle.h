@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/sql/StatementList.h"
+#include "lumbra/sqlite/Storage.h"
 #include "lumbra/sqlite/driver/Driver.h"
 #include "lumbra/sqlite/statements/StatementInfo.h"
 

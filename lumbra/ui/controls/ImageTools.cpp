@@ -1,6 +1,6 @@
 #include "lumbra/ui/controls/ImageTools.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/ui/controls/Bitmaps.h"
 #include "lumbra/ui/controls/Scaling.h"
 #include "platform/data/Field.h"

@@ -2,7 +2,7 @@
 
 // The dialogs that view models may ask for. They know them only as services, never as windows.
 
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 
 #include <QObject>
 #include <QStringList>

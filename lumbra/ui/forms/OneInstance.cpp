@@ -1,7 +1,7 @@
 #include "lumbra/ui/forms/OneInstance.h"
 
 #include "lumbra/core/AppFolders.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/WindowMessages.h"

@@ -1,6 +1,6 @@
 #include "lumbra/ui/forms/ViewFactory.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/ui/forms/ViewForm.h"
 
 std::unique_ptr<QObject> TViewFactoryVcl::CreateViewContainer(const TViewModel& viewModel) const

@@ -1,7 +1,7 @@
 #include "lumbra/ui/forms/ViewForm.h"
 
-#include "lumbra/core/Logging.h"
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/StringList.h"

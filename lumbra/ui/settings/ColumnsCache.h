@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
+#include "lumbra/core/objects/Collections.h"
 #include "lumbra/schema/Environment.h"
 #include "platform/rtl/StringList.h"
 

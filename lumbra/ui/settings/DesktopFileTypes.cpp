@@ -1,6 +1,6 @@
 #include "lumbra/ui/settings/DesktopFileTypes.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/IniFile.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
+#include "lumbra/core/objects/Collections.h"
 
 /// One extension, with its full stop, and whether its files should open with this program.
 class TFileAssociation : public TNotifyPropertyChanged {

@@ -1,6 +1,6 @@
 #include "lumbra/ui/settings/HighlighterList.h"
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/ui/highlighters/SqlHighlighter.h"
 #include "platform/rtl/Text.h"
 

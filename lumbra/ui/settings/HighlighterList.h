@@ -1,7 +1,7 @@
 #pragma once
 
-#include "lumbra/core/Collections.h"
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/Collections.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 #include "lumbra/ui/highlighters/Highlighter.h"
 
 /// The saved colours of highlighters: for each language one for light backgrounds and one for dark ones.

@@ -1,7 +1,7 @@
 #include "lumbra/ui/settings/Localization.h"
 
-#include "lumbra/core/FileTools.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/files/FileTools.h"
+#include "lumbra/core/logging/Logging.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/NotifyProperty.h"
+#include "lumbra/core/objects/NotifyProperty.h"
 #include "platform/rtl/StringList.h"
 
 #include <QHash>

@@ -1,7 +1,7 @@
 #include "lumbra/ui/settings/SettingsFile.h"
 
-#include "lumbra/core/FileTools.h"
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/files/FileTools.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"

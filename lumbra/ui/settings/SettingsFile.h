@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/JSON.h"
+#include "lumbra/core/objects/JSON.h"
 #include "platform/rtl/Object.h"
 #include "platform/rtl/Secrets.h"
 

@@ -4,7 +4,7 @@
 // that it needs, or binds a published property by name. A getter of a list or a font answers the settings'
 // own object, which may be changed in place; a setter copies. Main thread only.
 
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 #include "lumbra/schema/Environment.h"
 #include "lumbra/sqlite/Storage.h"
 

@@ -1,7 +1,7 @@
-#include "lumbra/core/Async.h"
-#include "lumbra/core/Tasks.h"
-#include "lumbra/core/ThreadQueue.h"
-#include "lumbra/core/ThreadTimer.h"
+#include "lumbra/core/threads/Async.h"
+#include "lumbra/core/threads/Tasks.h"
+#include "lumbra/core/threads/ThreadQueue.h"
+#include "lumbra/core/threads/ThreadTimer.h"
 #include "platform/rtl/MainThread.h"
 #include "tests/support/Testing.h"
 

@@ -1,6 +1,6 @@
-#include "lumbra/core/CharsetDetector.h"
+#include "lumbra/core/files/CharsetDetector.h"
 
-#include "lumbra/core/FileTools.h"
+#include "lumbra/core/files/FileTools.h"
 #include "tests/support/Testing.h"
 
 #include <QBuffer>

@@ -1,4 +1,4 @@
-#include "lumbra/core/Collections.h"
+#include "lumbra/core/objects/Collections.h"
 
 #include "tests/lumbra/core/RecordedLog.h"
 #include "tests/lumbra/core/SampleObjects.h"

@@ -1,4 +1,4 @@
-#include "lumbra/core/DateTimeConversion.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 
 #include "tests/support/Testing.h"
 

@@ -1,4 +1,4 @@
-#include "lumbra/core/FileNotification.h"
+#include "lumbra/core/files/FileNotification.h"
 
 #include "platform/rtl/Streams.h"
 #include "tests/lumbra/core/RecordedLog.h"

@@ -1,5 +1,5 @@
-#include "lumbra/core/FileTools.h"
-#include "lumbra/core/Timers.h"
+#include "lumbra/core/files/FileTools.h"
+#include "lumbra/core/logging/ElapsedTimer.h"
 #include "platform/rtl/StringList.h"
 #include "tests/support/Testing.h"
 

@@ -1,4 +1,4 @@
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 
 #include "tests/lumbra/core/SampleObjects.h"
 #include "tests/support/Testing.h"

@@ -1,7 +1,7 @@
-#include "lumbra/core/ObjectProperties.h"
+#include "lumbra/core/objects/ObjectProperties.h"
 
 #include "lumbra/core/Exceptions.h"
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 #include "tests/lumbra/core/SampleObjects.h"
 #include "tests/support/Testing.h"
 

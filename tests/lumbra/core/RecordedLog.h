@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lumbra/core/Logging.h"
+#include "lumbra/core/logging/Logging.h"
 
 #include <QStringList>
 

@@ -2,7 +2,7 @@
 
 // Objects like the program's settings, for the tests of observing, copying and storing.
 
-#include "lumbra/core/Collections.h"
+#include "lumbra/core/objects/Collections.h"
 #include "platform/rtl/DateTime.h"
 #include "platform/rtl/StringList.h"
 #include "platform/rtl/Types.h"

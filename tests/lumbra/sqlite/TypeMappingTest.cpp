@@ -1,4 +1,4 @@
-#include "lumbra/core/JSONSerializer.h"
+#include "lumbra/core/objects/JSONSerializer.h"
 #include "lumbra/sqlite/TypeMappingExt.h"
 #include "tests/support/Testing.h"
 

@@ -2,7 +2,7 @@
 #include "platform/system/Launchers.h"
 #include "platform/system/Machine.h"
 #include "platform/system/Processes.h"
-#include "platform/system/Services.h"
+#include "platform/system/ServiceManager.h"
 #include "platform/system/StopFlag.h"
 #include "platform/system/SystemError.h"
 #include "tests/support/Testing.h"

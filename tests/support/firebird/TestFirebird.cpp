@@ -1,6 +1,6 @@
 #include "tests/support/firebird/TestFirebird.h"
 
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 

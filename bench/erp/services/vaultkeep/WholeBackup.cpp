@@ -1,7 +1,7 @@
 #include "bench/support/Comparison.h"
 #include "erp/services/vaultkeep/BackupRun.h"
 #include "erp/services/vaultkeep/Division.h"
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/PendingFile.h"
 #include "tests/support/erp/TestHome.h"

@@ -1,7 +1,7 @@
 #include "erp/foundation/cloud/Azure.h"
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/foundation/cloud/BackupParts.h"
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/Streams.h"
 #include "tests/support/azurite/TestStorage.h"
 #include "tests/support/files/TestFiles.h"

@@ -2,7 +2,7 @@
 
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/foundation/cloud/BackupParts.h"
-#include "platform/firebird/Services.h"
+#include "platform/firebird/Backups.h"
 #include "platform/rtl/Streams.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 

@@ -1,8 +1,8 @@
 #include "lumbra/ui/editor/SynMemo.h"
 
 #include "lumbra/binding/PropertyBinding.h"
-#include "lumbra/core/CharsetDetector.h"
-#include "lumbra/core/FileTools.h"
+#include "lumbra/core/files/CharsetDetector.h"
+#include "lumbra/core/files/FileTools.h"
 #include "lumbra/ui/editor/ReportLink.h"
 #include "lumbra/ui/settings/HighlighterList.h"
 #include "platform/ui/LookAndFeel.h"

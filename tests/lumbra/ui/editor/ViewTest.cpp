@@ -82,8 +82,7 @@ TEST_F(View, TheSameTextStaysOnTopWhenAnotherFontGivesItsLineFewerRows)
     Editor.SetTopLine(Editor.LineToRow(2) - 1);
     const int cellsBefore = Editor.GetMetrics().CellsOf(U'⋈');
     Editor.setFont(QFont("DejaVu Sans Mono", 10));
-    if (Editor.GetMetrics().CellsOf(U'⋈') == cellsBefore)
-        GTEST_SKIP() << "With these fonts the letter takes as many cells at both sizes";
+    ASSERT_LT(Editor.GetMetrics().CellsOf(U'⋈'), cellsBefore);
     EXPECT_EQ(Editor.RowToLine(Editor.GetTopLine()), 1);
     EXPECT_GE(Editor.GetTopLine(), Editor.LineToRow(2) - 2);
 }

@@ -1,5 +1,5 @@
 #include "lumbra/ui/forms/ViewForm.h"
-#include "lumbra/core/Services.h"
+#include "lumbra/core/ServiceLocator.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/ViewFactory.h"
 #include "platform/rtl/StringList.h"

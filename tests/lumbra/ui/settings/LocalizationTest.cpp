@@ -1,6 +1,6 @@
 #include "lumbra/ui/settings/Localization.h"
-#include "lumbra/core/FileTools.h"
 #include "lumbra/core/Startup.h"
+#include "lumbra/core/files/FileTools.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/ui/settings/SettingsStartup.h"
 #include "platform/rtl/Localize.h"

@@ -1,5 +1,5 @@
 #include "lumbra/ui/settings/SettingsFile.h"
-#include "lumbra/core/FileTools.h"
+#include "lumbra/core/files/FileTools.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/ui/settings/SettingsStartup.h"
 #include "tests/support/Testing.h"

@@ -1,0 +1,59 @@
+#include "lumbra/core/values/GroupedNumbers.h"
+
+#include "platform/rtl/Text.h"
+
+#include <QList>
+#include <QLocale>
+
+#include <algorithm>
+
+namespace {
+
+bool IsGrouped(QStringView text, QChar separator)
+{
+    constexpr qsizetype GroupSize = 3;
+    const QList<QStringView> groups = text.split(separator);
+    return std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
+}
+
+QString WithoutGrouping(QStringView text, const TFormatSettings& settings)
+{
+    return text.toString().remove(settings.ThousandSeparator);
+}
+
+} // namespace
+
+TFormatSettings TFormatSettings::OfUser()
+{
+    const QLocale locale;
+    const auto firstOf = [](const QString& text) { return text.isEmpty() ? QChar() : text.front(); };
+    return {firstOf(locale.decimalPoint()), firstOf(locale.groupSeparator())};
+}
+
+std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings)
+{
+    if (settings.DecimalSeparator == u'.')
+        return TryStrToFloat(text);
+    if (text.contains(u'.'))
+        return std::nullopt;
+    return TryStrToFloat(text.toString().replace(settings.DecimalSeparator, u'.'));
+}
+
+std::optional<qint64> TryStrToInt64Grouped(QStringView text, const TFormatSettings& settings)
+{
+    if (const auto value = TryStrToInt64(text))
+        return value;
+    if (!IsGrouped(text, settings.ThousandSeparator))
+        return std::nullopt;
+    return TryStrToInt64(WithoutGrouping(text, settings));
+}
+
+std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettings& settings)
+{
+    if (const auto value = TryStrToLocalFloat(text, settings))
+        return value;
+    const qsizetype point = text.indexOf(settings.DecimalSeparator);
+    if (!TryStrToInt64Grouped(point < 0 ? text : text.first(point), settings))
+        return std::nullopt;
+    return TryStrToLocalFloat(WithoutGrouping(text, settings), settings);
+}

@@ -1,0 +1,121 @@
+#include "platform/firebird/Backups.h"
+#include "platform/rtl/Streams.h"
+#include "tests/support/Testing.h"
+#include "tests/support/firebird/TestFirebird.h"
+
+#include <QBuffer>
+
+using testing::HasSubstr;
+
+namespace {
+
+class FirebirdServices : public testing::Test {
+protected:
+    FirebirdServices() { AddRows(3000); }
+
+    void AddRows(int count)
+    {
+        const auto database = Firebird.Connect(Path);
+        database->ExecSQL("recreate table T (ID integer, NAME varchar(400))");
+        database->ExecSQL("execute block (N integer = :COUNT) as begin while (N > 0) do begin "
+                          "insert into T values (:N, rpad('ç', 400, uuid_to_char(gen_uuid()))); N = N - 1; end end",
+                          {{"COUNT", count}});
+    }
+
+    QByteArray Backup(const TFirebirdServices::TBytesEvent& onProgress = {})
+    {
+        QBuffer target;
+        target.open(QIODevice::WriteOnly);
+        Services.Backup(Path, target, onProgress);
+        return target.data();
+    }
+
+    void Restore(QByteArray backup, const QString& path, const TFirebirdServices::TLineEvent& onLine = {})
+    {
+        QBuffer source(&backup);
+        source.open(QIODevice::ReadOnly);
+        Services.Restore(source, path, onLine);
+    }
+
+    TTestFirebird Firebird;
+    TFirebirdServices Services{Firebird.Server()};
+    QString Path = Firebird.Create(TTestDatabase::Empty, "Loja São João.FDB");
+    QString NewPath = Firebird.Path("NEW.FDB");
+};
+
+TEST_F(FirebirdServices, ABackupRestoresToTheSameRows)
+{
+    EXPECT_THAT(Services.ServerVersion().toStdString(), HasSubstr("Firebird 3"));
+    qint64 reported = 0;
+    const QByteArray backup = Backup([&](qint64 bytes) { reported = bytes; });
+    EXPECT_EQ(reported, backup.size());
+
+    QStringList lines;
+    Restore(backup, NewPath, [&](const QString& line) { lines << line; });
+    EXPECT_EQ(Firebird.Dump(NewPath).size(), 3001);
+    EXPECT_TRUE(Firebird.Dump(NewPath) == Firebird.Dump(Path));
+    EXPECT_EQ(lines.filter("3000 records restored").size(), 1);
+}
+
+TEST_F(FirebirdServices, AFailedRestoreLeavesNoDatabase)
+{
+    const QByteArray backup = Backup();
+    for (const QByteArray& damaged :
+         {backup.first(backup.size() / 2), QByteArray(), QByteArray("not a backup at all")}) {
+        EXPECT_THROW(Restore(damaged, NewPath), EFirebirdError) << damaged.size();
+        EXPECT_FALSE(QFile::exists(NewPath)) << damaged.size();
+    }
+
+    const auto cancel = [](const QString& line) {
+        if (line.contains("restoring data"))
+            throw EAbort();
+    };
+    EXPECT_RAISES(Restore(backup, NewPath, cancel), Exception, "Operation aborted");
+    EXPECT_FALSE(QFile::exists(NewPath));
+}
+
+TEST_F(FirebirdServices, ARestoreNeverTouchesAnExistingDatabase)
+{
+    const QString other = Firebird.Create(TTestDatabase::Merrant);
+    const QStringList before = Firebird.Dump(other);
+    EXPECT_THROW(Restore(Backup(), other), EFirebirdError);
+    EXPECT_EQ(Firebird.Dump(other), before);
+}
+
+TEST_F(FirebirdServices, ADamagedPageEndsTheBackupInAnError)
+{
+    constexpr qsizetype pageSize = 8192;
+    QByteArray file = ReadFileBytes(Path);
+    const qsizetype page = file.lastIndexOf("\xE7") / pageSize - 20;
+    file.replace(page * pageSize, pageSize, QByteArray(pageSize, '\0'));
+    Path = Firebird.Path("DAMAGED.FDB");
+    WriteFileBytes(Path, file);
+    EXPECT_THROW(Backup(), EFirebirdError);
+}
+
+TEST_F(FirebirdServices, ABackupThatCannotBeCompletedRaises)
+{
+    QFile fullDisk("/dev/full");
+    OpenFile(fullDisk, QIODevice::WriteOnly);
+    EXPECT_THROW(Services.Backup(Path, fullDisk), EStreamError);
+    EXPECT_THROW(Services.Backup(NewPath, fullDisk), EFirebirdError);
+    EXPECT_THROW(Backup([&](qint64) { Firebird.Kill(); }), EFirebirdError);
+}
+
+TEST_F(FirebirdServices, ADatabaseIsReplacedOnlyWhenNobodyIsConnected)
+{
+    const QString replacement = Firebird.Create(TTestDatabase::Merrant);
+    const QStringList newRows = Firebird.Dump(replacement);
+    {
+        const auto user = Firebird.Connect(Path);
+        EXPECT_THROW(Services.ReplaceDatabase(Path, replacement), EFirebirdError);
+        EXPECT_EQ(user->ExecSQL("insert into T (ID) values (0)"), 1);
+    }
+    EXPECT_THROW(Services.ReplaceDatabase(Path, Firebird.Path("MISSING.FDB")), EFirebirdError);
+    EXPECT_EQ(Firebird.Dump(Path).size(), 3002);
+
+    Services.ReplaceDatabase(Path, replacement);
+    EXPECT_EQ(Firebird.Dump(Path), newRows);
+}
+
+} // namespace
