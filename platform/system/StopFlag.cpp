@@ -8,6 +8,7 @@
 #include <csignal>
 #include <limits>
 #include <poll.h>
+#include <span>
 #include <sys/eventfd.h>
 
 namespace {
@@ -22,14 +23,32 @@ void OnTermination(int /*signal*/)
     errno = interruptedError;
 }
 
+TFileHandle CreateEvent()
+{
+    TFileHandle event(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+    if (!event.IsOpen())
+        RaiseLastSystemError("create an event");
+    return event;
+}
+
+bool WaitForAny(std::span<pollfd> events, std::chrono::milliseconds time)
+{
+    const QDeadlineTimer deadline(std::max<qint64>(time.count(), 0), Qt::PreciseTimer);
+    do {
+        const qint64 rest = std::min<qint64>(deadline.remainingTime(), std::numeric_limits<int>::max());
+        const int ready = poll(events.data(), events.size(), static_cast<int>(rest));
+        if (ready > 0)
+            return true;
+        if (ready < 0 && errno != EINTR)
+            RaiseLastSystemError("wait");
+    } while (!deadline.hasExpired());
+    return false;
+}
+
 } // namespace
 
 // An event counter that is never read: writing to it is allowed in a signal handler, unlike a condition variable.
-TStopFlag::TStopFlag() : FEvent(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK))
-{
-    if (!FEvent.IsOpen())
-        RaiseLastSystemError("create an event");
-}
+TStopFlag::TStopFlag() : FEvent(CreateEvent()) {}
 
 TStopFlag::~TStopFlag()
 {
@@ -56,15 +75,20 @@ void TStopFlag::Set() const
 
 bool TStopFlag::Wait(std::chrono::milliseconds time) const
 {
-    const QDeadlineTimer deadline(std::max<qint64>(time.count(), 0), Qt::PreciseTimer);
-    do {
-        pollfd event = {FEvent.Get(), POLLIN, 0};
-        const qint64 rest = std::min<qint64>(deadline.remainingTime(), std::numeric_limits<int>::max());
-        const int ready = poll(&event, 1, static_cast<int>(rest));
-        if (ready > 0)
-            return true;
-        if (ready < 0 && errno != EINTR)
-            RaiseLastSystemError("wait");
-    } while (!deadline.hasExpired());
-    return false;
+    pollfd events[] = {{FEvent.Get(), POLLIN, 0}};
+    return WaitForAny(events, time);
+}
+
+TWakeUp::TWakeUp() : FEvent(CreateEvent()) {}
+
+void TWakeUp::Request() const
+{
+    eventfd_write(FEvent.Get(), 1);
+}
+
+bool TWakeUp::Wait(std::chrono::milliseconds time, const TStopFlag& stop) const
+{
+    pollfd events[] = {{FEvent.Get(), POLLIN, 0}, {stop.FEvent.Get(), POLLIN, 0}};
+    eventfd_t requests = 0;
+    return WaitForAny(events, time) && eventfd_read(FEvent.Get(), &requests) == 0;
 }

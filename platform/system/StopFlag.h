@@ -21,5 +21,20 @@ public:
     bool Wait(std::chrono::milliseconds time) const;
 
 private:
+    friend class TWakeUp;
+
+    TFileHandle FEvent;
+};
+
+/// Lets any thread end the wait of one other. A request that comes while nobody waits ends the next wait.
+class TWakeUp {
+public:
+    TWakeUp();
+
+    void Request() const;
+    /// True for a request, which is used up by this; false when the time is over or the program is stopped.
+    bool Wait(std::chrono::milliseconds time, const TStopFlag& stop) const;
+
+private:
     TFileHandle FEvent;
 };

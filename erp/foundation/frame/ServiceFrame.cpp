@@ -57,6 +57,11 @@ void TServiceFrame::PararServico()
 int RunService(int argc, char** argv, const TServiceProgram& program, const std::vector<TThreadSetup>& threads)
 {
     const QCoreApplication application(argc, argv);
+    return RunInFrame(program, [&](TServiceFrame& frame) { return frame.Run(threads); });
+}
+
+int RunInFrame(const TServiceProgram& program, const std::function<bool(TServiceFrame&)>& run)
+{
     QCoreApplication::setApplicationVersion(program.Versao);
     const QString name = NomeServico(program.Sistema);
     try {
@@ -66,7 +71,7 @@ int RunService(int argc, char** argv, const TServiceProgram& program, const std:
             throw Exception("It is running already in " + settings.GetHome());
         TServiceFrame frame(program, settings, CreateServiceManager(settings));
         frame.GetStop().SetOnTermination();
-        if (!frame.Run(threads))
+        if (!run(frame))
             throw Exception(
                 Format("It could not start: see %s%s", settings.GetHome(), EnumSistemaToLog(program.Sistema)));
         return EXIT_SUCCESS;

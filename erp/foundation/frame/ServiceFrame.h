@@ -35,6 +35,12 @@ public:
     /// Long work looks at this between two pieces, and waits on it instead of sleeping.
     TStopFlag& GetStop() { return FStop; }
 
+    /// Before Run: no timer starts until the first request for a tick.
+    void HoldTimers() { FTimersHeld = true; }
+    bool AreTimersHeld() const { return FTimersHeld; }
+    /// A request runs the next tick at once, or after the one that is under way. For services of one thread.
+    const TWakeUp& GetTickRequests() const { return FTickRequests; }
+
     /// A connection to the configuration database for the calling thread; failed writes go to the log.
     std::unique_ptr<TFrmDM> OpenDataModule();
 
@@ -50,8 +56,13 @@ private:
     const std::unique_ptr<IServiceManager> FServices;
     TLogTorvale FLog;
     TStopFlag FStop;
+    TWakeUp FTickRequests;
+    bool FTimersHeld = false;
 };
 
 /// The whole `main` of a service: it works in the foreground until SIGTERM. A second process of the same
 /// program on the same home folder is refused.
 int RunService(int argc, char** argv, const TServiceProgram& program, const std::vector<TThreadSetup>& threads);
+
+/// What RunService does once the application object exists. `run` answers as TServiceFrame::Run does.
+int RunInFrame(const TServiceProgram& program, const std::function<bool(TServiceFrame&)>& run);

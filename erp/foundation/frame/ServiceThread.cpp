@@ -7,12 +7,20 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
+std::chrono::steady_clock::time_point DueAfter(std::chrono::milliseconds period)
+{
+    return period > 0ms ? std::chrono::steady_clock::now() + period : std::chrono::steady_clock::time_point::max();
+}
+
+} // namespace
+
 TServiceThread::TServiceThread(TServiceFrame& frame) : FFrame(frame), FDM(frame.OpenDataModule()) {}
 
 void TServiceThread::AddTimer(std::chrono::milliseconds period, std::function<void()> tick)
 {
-    if (period > 0ms)
-        FTimers.push_back({period, std::move(tick), TClock::now() + period});
+    FTimers.push_back({period, std::move(tick), DueAfter(period)});
 }
 
 void TServiceThread::AddTimer(const QString& temporizador, std::function<void()> tick)
@@ -24,13 +32,20 @@ void TServiceThread::RunTimers()
 {
     while (FTimers.empty() && !Stopping())
         Pause(24h);
+    if (FFrame.AreTimersHeld()) {
+        for (TTimer& timer : FTimers)
+            timer.Due = TClock::time_point::max();
+    }
     while (!Stopping()) {
         TTimer& next = *std::min_element(FTimers.begin(), FTimers.end(),
                                          [](const TTimer& a, const TTimer& b) { return a.Due < b.Due; });
-        if (FFrame.GetStop().Wait(std::chrono::ceil<std::chrono::milliseconds>(next.Due - TClock::now())))
-            return;
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(next.Due - TClock::now());
+        const bool requested =
+            FFrame.GetTickRequests().Wait(std::min<std::chrono::milliseconds>(rest, 24h), FFrame.GetStop());
+        if (Stopping() || (!requested && rest > 24h))
+            continue;
         FFrame.GetLog().Attempt(next.Tick);
-        next.Due = TClock::now() + next.Period;
+        next.Due = DueAfter(next.Period);
     }
 }
 
@@ -47,27 +62,33 @@ void TServiceThread::IniciarWatchpost() const
 void TServiceThread::WalkStations(const TStationWork& work) const
 {
     Log("Inicio Timer...");
+    for (const QString& line : work.TickLines)
+        Log(line);
     IniciarWatchpost();
     if (PodeExecutar()) {
         for (const QString& line : work.StartLines)
             Log(line);
-        ServeStations(work);
+        if (!ServeStations(work))
+            return;
     }
     Log("Fim Timer...");
 }
 
-void TServiceThread::ServeStations(const TStationWork& work) const
+bool TServiceThread::ServeStations(const TStationWork& work) const
 {
     for (const TModelEstacao& estacao : FDM->Estacoes.listagemAtivas()) {
         if (Stopping())
-            return;
-        FFrame.GetLog().Attempt([&] {
-            if (!work.Serves(estacao))
-                return;
-            if (const std::unique_ptr<TFirebirdConnection> connection = OpenStation(estacao))
+            break;
+        try {
+            if (const auto connection = work.Serves(estacao) ? OpenStation(estacao) : nullptr)
                 work.Work(estacao, *connection);
-        });
+        } catch (const EWalkEnded&) {
+            return false;
+        } catch (const std::exception& failure) {
+            Log(ExceptionMessage(failure));
+        }
     }
+    return true;
 }
 
 std::unique_ptr<TFirebirdConnection> TServiceThread::OpenStation(const TModelEstacao& estacao) const

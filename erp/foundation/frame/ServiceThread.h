@@ -3,12 +3,20 @@
 #include "erp/foundation/frame/ServiceFrame.h"
 #include "platform/firebird/Connection.h"
 
+/// Raised by a station's work to end the whole walk at once, without a further line in the log.
+class EWalkEnded : public EAbort {
+public:
+    using EAbort::EAbort;
+};
+
 /// What a program does with the stations in one tick.
 struct TStationWork {
     /// Logged when the program's row lets it run.
     QStringList StartLines;
     std::function<bool(const TModelEstacao&)> Serves;
     std::function<void(const TModelEstacao&, TFirebirdConnection&)> Work;
+    /// Logged at the start of each tick, also when the program may not run.
+    QStringList TickLines = {};
 };
 
 /// One thread of a service, with its own connection to the configuration database and its own timers.
@@ -24,8 +32,8 @@ public:
     /// Ends early when the service is stopped.
     void Pause(std::chrono::milliseconds time) const { FFrame.GetStop().Wait(time); }
 
-    /// The tick runs one period after the start and one period after each of its ends; never with a period
-    /// of 0. Its failure is logged, and the timer goes on.
+    /// The tick runs one period after the start and one period after each of its ends; with a period of 0
+    /// only on request. Its failure is logged, and the timer goes on.
     void AddTimer(std::chrono::milliseconds period, std::function<void()> tick);
     /// With the period of a row of TEMPORIZADOR, as it is now.
     void AddTimer(const QString& temporizador, std::function<void()> tick);
@@ -52,7 +60,8 @@ private:
         TClock::time_point Due;
     };
 
-    void ServeStations(const TStationWork& work) const;
+    /// False when the work has ended the walk.
+    bool ServeStations(const TStationWork& work) const;
 
     TServiceFrame& FFrame;
     std::unique_ptr<TFrmDM> FDM;

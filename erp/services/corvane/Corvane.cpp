@@ -96,8 +96,8 @@ void TCorvane::SendChanges(TFirebirdConnection& erp, const TLoja& loja) const
 
     const Currency cotacao = LerCotacao(erp, loja);
     FThread.Log("Cotacao: " + FormatarValor(cotacao.ToDouble()));
-    const TReading reading = Read(erp, loja, *marca);
-    MaloteBusiness malote = MontarMalote(loja, reading.Movimentos, cotacao, FThread.GetFrame().GetLog());
+    const TChanges<TMovimentos> reading = Read(erp, loja, *marca);
+    MaloteBusiness malote = MontarMalote(loja, reading.Rows, cotacao, FThread.GetFrame().GetLog());
     malote.token = FThread.GetFrame().GetSettings().Get(Setting::WebServiceToken);
 
     if (!Transmit(RecordToJson(malote)) || !reading.Complete)
@@ -106,20 +106,13 @@ void TCorvane::SendChanges(TFirebirdConnection& erp, const TLoja& loja) const
     FThread.Log(Format("Atualizou UAM no banco para --> %d", marca->Generator));
 }
 
-// A sale draws its number when it is written, not when it is committed: an open one lies below the generator.
-TCorvane::TReading TCorvane::Read(TFirebirdConnection& erp, const TLoja& loja, const TMarca& marca) const
+TChanges<TMovimentos> TCorvane::Read(TFirebirdConnection& erp, const TLoja& loja, const TMarca& marca) const
 {
-    try {
-        TMovimentos movimentos;
-        erp.RunInTransaction([&] { movimentos = LerMovimentos(erp, loja, marca); },
-                             {TFirebirdRead::WaitForChanges, FPatience});
-        return {.Movimentos = std::move(movimentos), .Complete = true};
-    } catch (const EFirebirdError& failure) {
-        if (!failure.IsLockConflict())
-            throw;
-    }
-    FThread.Log("Há uma transação aberta no banco: o malote será enviado de novo.");
-    return {.Movimentos = LerMovimentos(erp, loja, marca), .Complete = false};
+    TChanges<TMovimentos> reading = ReadChanges(
+        erp, [&] { return marca.Generator; }, [&](qint64) { return LerMovimentos(erp, loja, marca); }, FPatience);
+    if (!reading.Complete)
+        FThread.Log("Há uma transação aberta no banco: o malote será enviado de novo.");
+    return reading;
 }
 
 bool TCorvane::Transmit(const QByteArray& json) const

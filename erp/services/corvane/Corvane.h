@@ -1,5 +1,6 @@
 #pragma once
 
+#include "erp/foundation/Changes.h"
 #include "erp/foundation/frame/ServiceThread.h"
 #include "erp/services/corvane/Consultas.h"
 
@@ -9,7 +10,7 @@
 class TCorvane {
 public:
     /// `patience` is how long a bundle waits for a sale that is still open.
-    explicit TCorvane(const TServiceThread& thread, std::chrono::seconds patience = std::chrono::seconds(10))
+    explicit TCorvane(const TServiceThread& thread, std::chrono::seconds patience = UsualPatience)
         : FThread(thread), FPatience(patience)
     {}
 
@@ -17,18 +18,12 @@ public:
     void EnviarMalote(TFirebirdConnection& erp, const TLoja& loja) const;
 
 private:
-    struct TReading {
-        TMovimentos Movimentos;
-        /// No change up to the generator is missing, so the mark may move there.
-        bool Complete;
-    };
-
     void ServeStation(const TModelEstacao& estacao, TFirebirdConnection& erp) const;
     void ServeLantix(const TModelEstacao& estacao, TFirebirdConnection& erp) const;
     void PauseOnePeriod() const;
 
     void SendChanges(TFirebirdConnection& erp, const TLoja& loja) const;
-    TReading Read(TFirebirdConnection& erp, const TLoja& loja, const TMarca& marca) const;
+    TChanges<TMovimentos> Read(TFirebirdConnection& erp, const TLoja& loja, const TMarca& marca) const;
     /// Whether the central service accepted it.
     bool Transmit(const QByteArray& json) const;
 

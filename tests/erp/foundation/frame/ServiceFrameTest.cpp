@@ -4,6 +4,7 @@
 #include <QDir>
 
 #include <list>
+#include <thread>
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -72,6 +73,20 @@ TEST_F(ServiceFrame, TimersGoOnAfterAFailureAndABusyThreadHoldsUpNoOther)
 
     EXPECT_TRUE(frame->Run({busy, failing, idle}));
     EXPECT_THAT(Log(), ElementsAre("failed", "failed", "Parando Execução"));
+}
+
+TEST_F(ServiceFrame, AHeldTimerStartsWithTheFirstRequestAndThenRunsByItself)
+{
+    const auto frame = Home.CreateFrame(TEnumSistema::Corvane);
+    frame->HoldTimers();
+    std::atomic<int> ticks = 0;
+    const auto setup = [&](TServiceThread& thread) { thread.AddTimer(1ms, [&] { ++ticks; }); };
+    const std::jthread service([&] { frame->Run({setup}); });
+
+    EXPECT_FALSE(WaitUntil([&] { return ticks > 0; }, 300ms));
+    frame->GetTickRequests().Request();
+    EXPECT_TRUE(WaitUntil([&] { return ticks > 2; }));
+    frame->PararServico();
 }
 
 TEST_F(ServiceFrame, AThreadThatCannotBeSetUpEndsTheService)

@@ -1,4 +1,4 @@
-#include "lumbra/core/objects/JSON.h"
+#include "platform/rtl/JSON.h"
 
 #include "platform/rtl/Exceptions.h"
 
@@ -13,10 +13,11 @@ namespace {
 /// its exact mode it reads beyond one of its tables for a number such as 1e-400.
 class TDocumentBuilder : public TJSONDocument {
 public:
+    template <unsigned SyntaxFlags>
     bool Build(const QByteArray& utf8)
     {
         constexpr unsigned Flags = rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag |
-                                   rapidjson::kParseValidateEncodingFlag;
+                                   rapidjson::kParseValidateEncodingFlag | SyntaxFlags;
         rapidjson::MemoryStream bytes(utf8.constData(), size_t(utf8.size()));
         rapidjson::EncodedInputStream<rapidjson::UTF8<>, rapidjson::MemoryStream> stream(bytes);
         bool parsed = false;
@@ -56,10 +57,11 @@ private:
 
 } // namespace
 
-std::optional<TJSONDocument> ParseJSON(const QByteArray& utf8)
+std::optional<TJSONDocument> ParseJSON(const QByteArray& utf8, TJSONSyntax syntax)
 {
     TDocumentBuilder builder;
-    if (!builder.Build(utf8))
+    if (!(syntax == TJSONSyntax::Strict ? builder.Build<rapidjson::kParseNoFlags>(utf8)
+                                        : builder.Build<rapidjson::kParseTrailingCommasFlag>(utf8)))
         return std::nullopt;
     return TJSONDocument(std::move(builder));
 }
