@@ -155,13 +155,28 @@ TStatementList SafeSplitSQL(const QString& script)
     while (const auto firstToken = TTokenScanner(rest).Next()) {
         if (!pieces.isEmpty())
             rest = QStringView(firstToken->Text.begin(), rest.end());
-        std::optional<qsizetype> size = SizeThroughSemicolon(rest);
-        if (size && BeginsTrigger(rest.first(*size)))
-            size = TriggerSize(rest);
+        const std::optional<qsizetype> size = ClosedStatementSize(rest);
         pieces.append(rest.first(size ? *size : UnfinishedSize(rest)));
         rest = rest.sliced(pieces.last().size());
     }
     if (!rest.isEmpty())
         pieces.append(rest);
     return {script, std::move(pieces)};
+}
+
+std::optional<qsizetype> ClosedStatementSize(QStringView text)
+{
+    const std::optional<qsizetype> size = SizeThroughSemicolon(text);
+    return size && BeginsTrigger(text.first(*size)) ? TriggerSize(text) : size;
+}
+
+QStringView StatementAt(QStringView script, qsizetype offset)
+{
+    while (const std::optional<qsizetype> size = ClosedStatementSize(script)) {
+        if (offset < *size)
+            return script.first(*size);
+        script = script.sliced(*size);
+        offset -= *size;
+    }
+    return script;
 }

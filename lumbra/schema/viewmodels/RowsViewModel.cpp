@@ -1,0 +1,190 @@
+#include "lumbra/schema/viewmodels/RowsViewModel.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/Database.h"
+#include "platform/rtl/Guard.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr std::chrono::milliseconds PollInterval(100);
+/// The pause after a refresh, as a multiple of the time that it took.
+constexpr int PauseFactor = 10;
+
+} // namespace
+
+TRowsViewModel::TRowsViewModel(std::unique_ptr<TDLSQLDataSet> dataSet, const IDatabaseSettings& settings,
+                               const IMainWindow& window)
+    : FSettings(settings), FWindow(window), FDataSet(std::move(dataSet))
+{
+    FDataSet->SetCacheBlobs(false);
+    FAsync->DoEvery(
+        [this] {
+            Guard([this] { Poll(); });
+            return true;
+        },
+        PollInterval);
+}
+
+void TRowsViewModel::SetShowImages(bool value)
+{
+    FDataSet->SetCacheBlobs(value);
+    if (ChangeProperty(FShowImages, value, "ShowImages"))
+        OptionChanged();
+}
+
+void TRowsViewModel::SetMaxBlobSize(int value)
+{
+    if (ChangeProperty(FMaxBlobSize, value, "MaxBlobSize"))
+        OptionChanged();
+}
+
+void TRowsViewModel::SetShowRecordNumbers(bool value)
+{
+    if (!ChangeProperty(FShowRecordNumbers, value, "ShowRecordNumbers"))
+        return;
+    FFieldsOutdated = true;
+    OptionChanged();
+}
+
+void TRowsViewModel::SetNumTimeType(TNumTimeType value)
+{
+    if (ChangeProperty(FNumTimeType, value, "NumTimeType"))
+        OptionChanged();
+}
+
+void TRowsViewModel::TypeMappingsChanged(QObject*)
+{
+    FFieldsOutdated = true;
+    OptionChanged();
+}
+
+void TRowsViewModel::OptionChanged()
+{
+    if (FDataSet->GetActive())
+        QueueRefresh();
+}
+
+void TRowsViewModel::MetadataChange(QObject*)
+{
+    // Not now: the change may be a post or a delete of the grid's own that the dataset has yet to count.
+    FAsync->DoLater({this, &TRowsViewModel::Poll}, toIfNotQueued);
+}
+
+void TRowsViewModel::Refresh(QObject*)
+{
+    if (FDataSet->GetActive())
+        FDataSet->CheckBrowseMode();
+    FRefreshPending = FDataSet->GetDatabase() != nullptr;
+    FPause = {};
+    if (CanRefresh())
+        RunRefresh();
+}
+
+TRecordNumbers TRowsViewModel::GetRecordNumbers() const
+{
+    return FShowRecordNumbers ? TRecordNumbers::Show : TRecordNumbers::Hide;
+}
+
+void TRowsViewModel::MarkLoaded()
+{
+    FLoaded = GetVersions();
+    FFieldsOutdated = FRefreshPending = false;
+}
+
+void TRowsViewModel::QueueRefresh()
+{
+    if (!FSettings.GetAutoRefreshData())
+        return;
+    FRefreshPending = true;
+    FPause = {};
+    FAsync->DoLater({this, &TRowsViewModel::Poll}, toIfNotQueued);
+}
+
+TRowsViewModel::TVersions TRowsViewModel::GetVersions() const
+{
+    const TDLSQLiteDatabase& database = *FDataSet->GetDatabase();
+    return {database.GetSchemaVersion(), database.GetDataVersion(),
+            database.GetTotalChanges() - FDataSet->GetPostedChanges(), database.GetRollbackCount()};
+}
+
+void TRowsViewModel::Poll()
+{
+    if (!CanRefresh() || FWindow.IsEditingInGrid())
+        return;
+    const TVersions versions = GetVersions();
+    if (FSettings.GetAutoRefreshData() && FDataSet->GetActive() && versions != FLoaded)
+        FRefreshPending = true;
+    // After a rollback the rows on show are not merely old: they were never stored.
+    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
+    if (!FRefreshPending || (mayWait && !FPause.hasExpired()))
+        return;
+    // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
+    RunRefresh();
+}
+
+bool TRowsViewModel::CanRefresh() const
+{
+    const TDLSQLiteDatabase* database = FDataSet->GetDatabase();
+    return database && database->GetConnected() && !database->IsBusy() && !FRefreshing && !FDataSet->IsEditing() &&
+           FWindow.IsActive() && CanReload();
+}
+
+void TRowsViewModel::RunRefresh()
+{
+    const QScopedValueRollback refreshing(FRefreshing, true);
+    const auto start = std::chrono::steady_clock::now();
+    try {
+        LoadRows();
+        FRefreshPending = false;
+    } catch (const Exception& failure) {
+        if (!IsLockFailure(failure)) {
+            FRefreshPending = false;
+            RefreshFailed();
+            FDataSet->Close();
+        }
+    }
+    FPause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start));
+}
+
+void TRowsViewModel::LoadRows()
+{
+    // The versions must not lag behind the file: it is by them that a changed table gets new fields.
+    FDataSet->GetDatabase()->ResetHandles();
+    FDataSet->GetDatabase()->CheckChanges();
+    // The model may just have learnt that the table is gone.
+    if (!FDataSet->GetDatabase())
+        return;
+
+    const TVersions versions = GetVersions();
+    const TControlsDisabled disabled(*FDataSet);
+    if (!FDataSet->GetActive())
+        LoadWithColumnLayout();
+    else if (FFieldsOutdated || versions.Schema != FLoaded.Schema)
+        LoadWithNewFields();
+    else
+        FDataSet->Refresh();
+    FLoaded = versions;
+    FFieldsOutdated = false;
+}
+
+/// Keeps the order and the current row.
+void TRowsViewModel::LoadWithNewFields()
+{
+    // The rows stay on show unless the file can be read, and this keeps it readable until they are back.
+    TDLSQLiteDatabase& database = *FDataSet->GetDatabase();
+    const auto lock = database.PrepareSQL("select count(*) from " + QuoteName(GetSourceSchema(), "sqlite_master"));
+    lock->Step();
+
+    const QString key = FDataSet->GetKeyFieldNames();
+    const QVariantList keyValues = FDataSet->IsEmpty() ? QVariantList() : FDataSet->GetFieldValues(key);
+    const qint64 recNo = FDataSet->GetRecNo();
+    FDataSet->SetKeepOrderClause(true);
+    LoadWithColumnLayout();
+    if (!keyValues.isEmpty() && key == FDataSet->GetKeyFieldNames())
+        FDataSet->Locate(key, keyValues);
+    else if (key.isEmpty() && recNo > 1)
+        FDataSet->SetRecNo(recNo);
+}
