@@ -1,5 +1,6 @@
 #include "lumbra/ui/controls/Edits.h"
 
+#include "lumbra/ui/controls/MemoText.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
 
@@ -54,14 +55,7 @@ TZentMemo::TZentMemo(QWidget* parent) : TControl(parent)
 
 QString TZentMemo::GetText() const
 {
-    if (!FEdited)
-        return FAssignedText;
-    // toPlainText would turn no-break spaces into blanks.
-    const QString lineBreak = FAssignedText.contains("\r\n") ? "\r\n" : "\n";
-    return document()
-        ->toRawText()
-        .replace(QChar::ParagraphSeparator, lineBreak)
-        .replace(QChar::LineSeparator, lineBreak);
+    return FEdited ? EditedMemoText(*document(), FAssignedText) : FAssignedText;
 }
 
 void TZentMemo::SetText(const QString& value)
@@ -72,7 +66,7 @@ void TZentMemo::SetText(const QString& value)
     FEdited = false;
     {
         const QScopedValueRollback assigning(FAssigning, true);
-        setPlainText(value);
+        LoadMemoText(*this, value);
     }
     OnChange(this);
 }

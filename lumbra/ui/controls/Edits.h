@@ -72,8 +72,7 @@ public:
 
     TNotifyEvent OnChange;
 
-    /// Until it is edited, exactly the text that was set. Afterwards its lines end with CR LF if those of that text
-    /// did.
+    /// What the user has not touched comes back exactly as it was set, whatever its line breaks are.
     QString GetText() const;
     void SetText(const QString& value);
     /// The text as it is now; changing these lines changes the memo.

@@ -102,8 +102,40 @@ TEST(Memo, KeepsLineBreaksAndNoBreakSpaces)
     EXPECT_EQ(changes, 1);
 
     QTest::keyClicks(&memo, "x");
-    EXPECT_EQ(memo.GetText(), "xa\u00A0b\r\nc\r\nd");
+    EXPECT_EQ(memo.GetText(), "xa\u00A0b\r\nc\nd");
     EXPECT_EQ(changes, 2);
+}
+
+TEST(Memo, EditsLeaveEveryOtherBreakAsItWas)
+{
+    const QString text = QString::fromUtf16(u"a\nb\r\nc\rd\u2028e\u2029f\uFDD0g\uFDD1\n\r\rh\r");
+    TZentMemo memo;
+    memo.SetText(text);
+    QTest::keyClicks(&memo, "x");
+    memo.moveCursor(QTextCursor::End);
+    QTest::keyClicks(&memo, "y\rz");
+    EXPECT_EQ(memo.GetText(), "x" + text + "y\r\nz");
+
+    memo.selectAll();
+    QTest::keyClick(&memo, Qt::Key_Delete);
+    memo.undo();
+    EXPECT_EQ(memo.GetText(), "x" + text + "y\r\nz");
+
+    memo.moveCursor(QTextCursor::End);
+    memo.SetText("1\n2\n3");
+    QTest::keyClick(&memo, Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_EQ(memo.GetText(), "\n1\n2\n3");
+}
+
+TEST(Memo, JoiningLinesRemovesOnlyTheBreakBetweenThem)
+{
+    TZentMemo memo;
+    memo.SetText("a\r\r\n\nb\rc");
+    QTest::keyClick(&memo, Qt::Key_Down);
+    QTest::keyClick(&memo, Qt::Key_Delete);
+    EXPECT_EQ(memo.GetText(), "a\r\nb\rc");
+    QTest::keyClick(&memo, Qt::Key_Backspace);
+    EXPECT_EQ(memo.GetText(), "a\nb\rc");
 }
 
 TEST(Memo, LinesFollowTypingAndChangeTheText)
