@@ -33,9 +33,11 @@ TEncodedText Encode(const QString& text, const TEncoding& encoding)
 TLoadedText Decode(QByteArrayView bytes, const TEncoding& encoding)
 {
     const QByteArray mark = encoding.WithMark().GetPreamble();
-    if (!mark.isEmpty() && bytes.startsWith(mark))
-        return {encoding.GetString(bytes.sliced(mark.size())), encoding.WithMark()};
-    return {encoding.GetString(bytes), encoding.WithoutMark()};
+    const bool isMarked = !mark.isEmpty() && bytes.startsWith(mark);
+    const QByteArrayView content = isMarked ? bytes.sliced(mark.size()) : bytes;
+    QString text = encoding.GetString(content);
+    const bool isLossy = QByteArrayView(encoding.GetBytes(text)) != content;
+    return {std::move(text), isMarked ? encoding.WithMark() : encoding.WithoutMark(), isLossy};
 }
 
 } // namespace

@@ -10,6 +10,8 @@ struct TLoadedText {
     QString Text;
     /// Has a mark only when the data began with one, so that saving with it gives the same kind of file.
     TEncoding Encoding;
+    /// Some bytes were not valid in that encoding: saving the text, even unchanged, would not give them back.
+    bool IsLossy = false;
 };
 
 /// 0 when there is no such file.

@@ -55,6 +55,20 @@ TEST(FileTools, LoadingRemembersWhetherThereWasAMark)
     EXPECT_EQ(LoadTextFromFile(marked, TEncoding::Windows1252()).Text, "ï»¿ï»¿x");
 }
 
+TEST(FileTools, LoadingSaysWhenBytesWouldNotComeBack)
+{
+    const TTempFolder folder;
+    const std::tuple<QByteArray, TEncoding, bool> cases[] = {
+        {"\xEF\xBB\xBF'caf\xE9'", TEncoding::UTF8(), true},
+        {"cut \xC3", TEncoding::UTF8(), true},
+        {"\xFF\xFEodd", TEncoding::UTF16LE(), true},
+        {"\xEF\xBB\xBF\xEF\xBB\xBF\xEF\xBF\xBD", TEncoding::UTF8(), false},
+        {"caf\xE9\x81", TEncoding::Windows1252(), false},
+        {"", TEncoding::UTF8(), false}};
+    for (const auto& [bytes, encoding, isLossy] : cases)
+        EXPECT_EQ(LoadTextFromFile(folder.Write("a.sql", bytes), encoding).IsLossy, isLossy) << bytes.toHex().data();
+}
+
 TEST(FileTools, FailuresNameTheFile)
 {
     const TTempFolder folder;
