@@ -14,7 +14,6 @@
 #include <QLocalSocket>
 #include <QLockFile>
 #include <QStandardPaths>
-#include <QThread>
 
 namespace {
 
@@ -69,42 +68,48 @@ TOneInstance::~TOneInstance()
 bool TOneInstance::Init()
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
-    if (FLock || folder.isEmpty())
+    if (!FLinkName.isEmpty() || folder.isEmpty())
         return IsFirstInstance();
     const QString base = QDir(folder).filePath(QFileInfo(GetExecutablePath()).fileName());
-    const QString socketName = base + ".socket";
-    FLock = std::make_unique<QLockFile>(base + ".lock");
-    // Held for hours; only the end of its process makes it stale.
-    FLock->setStaleLockTime(0);
+    FLinkName = base + ".socket";
 
-    // The holder of the lock may not be listening yet, or may be ending just now.
-    const QDeadlineTimer deadline(AnswerTimeout);
-    while (!FLock->tryLock() && !deadline.hasExpired()) {
-        if (FLock->error() != QLockFile::LockFailedError) {
-            TLogging::Log("TOneInstance.Init: cannot create the lock", base);
-            return false;
-        }
-        if (HandOver(socketName, deadline)) {
-            Exit();
-            return false;
-        }
-        QThread::msleep(RetryMilliseconds);
+    // Starts take turns, or two could both find nobody listening. One turn may last a whole timeout.
+    QLockFile turn(base + ".lock");
+    if (!turn.tryLock(2 * AnswerTimeout) && turn.error() != QLockFile::LockFailedError) {
+        TLogging::Log("TOneInstance.Init: cannot create the lock", base);
+        return false;
     }
-    Listen(socketName);
+    if (HandOver(FLinkName, QDeadlineTimer(AnswerTimeout))) {
+        turn.unlock();
+        Exit();
+    } else {
+        Listen();
+    }
     return IsFirstInstance();
 }
 
 bool TOneInstance::IsFirstInstance() const
 {
-    return FServer && FServer->isListening();
+    // A successor removes the socket of the instance that it replaces.
+    return FServer && QFileInfo::exists(FServer->fullServerName());
 }
 
-void TOneInstance::Listen(const QString& socketName)
+void TOneInstance::Listen()
 {
-    QLocalServer::removeServer(socketName);
+    // A predecessor that crashed or hangs has left its socket behind.
+    if (const QString former = QFile::symLinkTarget(FLinkName); !former.isEmpty())
+        QFile::remove(former);
+    QFile::remove(FLinkName);
+
+    QFile socketFile(FLinkName + QString::number(QCoreApplication::applicationPid()));
+    QLocalServer::removeServer(socketFile.fileName());
     FServer = std::make_unique<QLocalServer>();
-    if (!FServer->listen(socketName))
-        TLogging::Log("TOneInstance.Init: cannot listen", FServer->errorString());
+    if (!FServer->listen(socketFile.fileName()) || !socketFile.link(FLinkName)) {
+        TLogging::Log("TOneInstance.Init: cannot listen",
+                      FServer->isListening() ? socketFile.errorString() : FServer->errorString());
+        FServer.reset();
+        return;
+    }
     connect(FServer.get(), &QLocalServer::newConnection, this, [this] {
         while (QLocalSocket* socket = FServer->nextPendingConnection()) {
             ConnectGuarded(socket, &QLocalSocket::readyRead, this, [this, socket] { Receive(*socket); });

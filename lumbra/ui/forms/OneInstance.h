@@ -11,13 +11,13 @@
 
 class QLocalServer;
 class QLocalSocket;
-class QLockFile;
 
 using TOnInstanceStarted = TMethodOf<QObject*, const QStringList&>;
 
 /// Lets a program run once for each user: a later start hands its parameters to the first and ends.
-/// Lock and socket lie in the user's runtime folder, under the executable's name. Where they cannot be made,
-/// the program runs on without, and the log says why. A process has one of these at most. Main thread only.
+/// Each first instance has a socket of its own, so one that was replaced removes nothing of its successor's. These
+/// files lie in the user's runtime folder, under the executable's name. Where they cannot be made, the program
+/// runs on without, and the log says why. A process has one of these at most. Main thread only.
 class TOneInstance : public TComponent {
     Q_OBJECT
     Q_PROPERTY(bool ShowOnNewInstance MEMBER ShowOnNewInstance)
@@ -48,12 +48,13 @@ protected:
     virtual void DoInstanceStarted(const QStringList& parameters) { OnInstanceStarted(this, parameters); }
 
 private:
-    void Listen(const QString& socketName);
+    void Listen();
     void Receive(QLocalSocket& socket);
     void DeliverNextStart();
     void Exit();
 
-    std::unique_ptr<QLockFile> FLock;
+    /// The link that leads later starts to the socket of the first instance.
+    QString FLinkName;
     std::unique_ptr<QLocalServer> FServer;
     QList<QStringList> FWaitingStarts;
     /// Runs while starts are waiting.

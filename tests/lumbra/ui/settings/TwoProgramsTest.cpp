@@ -126,6 +126,10 @@ TEST_F(TwoPrograms, HungFirstInstanceIsReplacedAndDoesNotOpenTheFilesLater)
     hung.Set("TabWidth=3");
     hung.Set("TabWidth=4");
     hung.Quit();
+
+    TPeer later({"/b.db"});
+    EXPECT_EQ(next.NextLine(), "in front:/b.db");
+    later.ExpectEnd();
     next.Quit();
 }
 
