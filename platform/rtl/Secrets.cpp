@@ -91,6 +91,12 @@ bool TSecretProtector::IsProtected(const QString& text)
     return text.startsWith(Prefix);
 }
 
+bool TSecretProtector::HasDamagedKeyFile() const
+{
+    const QFileInfo file(FKeyFileName);
+    return file.exists() && file.size() != KeySize;
+}
+
 void TSecretProtector::CreateKeyFile() const
 {
     QFileInfo(FKeyFileName).dir().mkpath(".");

@@ -21,6 +21,8 @@ public:
     /// Raises for a text that was altered, or protected under another key.
     QString Unprotect(const QString& text) const;
     static bool IsProtected(const QString& text);
+    /// Nothing can be protected or read with such a file. A missing one is not damaged.
+    bool HasDamagedKeyFile() const;
 
 private:
     void CreateKeyFile() const;

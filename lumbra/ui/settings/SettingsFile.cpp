@@ -2,12 +2,14 @@
 
 #include "lumbra/core/files/FileTools.h"
 #include "lumbra/core/logging/Logging.h"
+#include "lumbra/ui/settings/NamedLines.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
 #include <QDir>
 #include <QLockFile>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -17,8 +19,15 @@ constexpr auto SettingsFileName = "Settings/Settings.json";
 constexpr auto KeyFileName = "Settings/Settings.key";
 constexpr std::chrono::seconds LongestWaitForLock(5);
 
+using TKeyReplacement = std::function<QString(const QString&)>;
+
+bool HoldsNamedLines(const QString& setting)
+{
+    return setting == "StoredValues" || setting == "StoredProperties" || setting == "Placements";
+}
+
 /// Replaces each key of a database that is not empty, however deep it lies.
-void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const std::function<QString(const QString&)>& replace)
+void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const TKeyReplacement& replace)
 {
     if (value.IsArray()) {
         for (TJSONValue& element : value.GetArray())
@@ -35,6 +44,23 @@ void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const std::functi
         else
             ReplaceKeys(member.value, allocator, replace);
     }
+}
+
+/// For a text that need not be JSON, and may even end in the middle of a key.
+QString WithPlainKeysReplaced(const QString& text, const TKeyReplacement& replace)
+{
+    static const QRegularExpression member(R"(EncryptionKey"\s*:\s*"((?:[^"\\]++|\\.)++))");
+    QString result;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : member.globalMatch(text)) {
+        const QString written = match.captured(1);
+        if (TSecretProtector::IsProtected(written))
+            continue;
+        const std::optional<TJSONDocument> key = ParseJSON(QString(u'"' + written + u'"').toUtf8());
+        result += text.sliced(done, match.capturedStart(1) - done) + replace(key ? JSONToString(*key) : written);
+        done = match.capturedEnd(1);
+    }
+    return result + text.sliced(done);
 }
 
 QString PlainKey(const TSecretProtector& protector, const QString& stored)
@@ -63,20 +89,13 @@ QString FreeNameForDamaged(const QString& fileName)
     return freeName;
 }
 
-void KeepCopy(const QString& fileName)
-{
-    const QString freeName = FreeNameForDamaged(fileName);
-    WriteFileBytes(freeName, ReadFileBytes(fileName), PrivateToUser);
-    TLogging::Log("Settings that could not be read are being replaced; the former file is kept", freeName);
-}
-
 void PutAside(const QString& fileName)
 {
     const QString freeName = FreeNameForDamaged(fileName);
     QFile file(fileName);
     if (!file.rename(freeName))
         throw EStreamError(Localize("Cannot rename the damaged file \"%s\": %s", fileName, file.errorString()));
-    TLogging::Log("The settings file was damaged and has been renamed", freeName);
+    TLogging::Log("A damaged file has been renamed", freeName);
 }
 
 } // namespace
@@ -84,7 +103,7 @@ void PutAside(const QString& fileName)
 TSettingsFile::TSettingsFile(TLumbraSettings& settings, const QString& userDataFolder, const QString& commonDataFolder)
     : FSettings(settings), FUserFileName(QDir(userDataFolder).filePath(SettingsFileName)),
       FCommonFileName(QDir(commonDataFolder).filePath(SettingsFileName)),
-      FProtector(QDir(userDataFolder).filePath(KeyFileName))
+      FKeyFileName(QDir(userDataFolder).filePath(KeyFileName)), FProtector(FKeyFileName)
 {
     FSaveTimer.setSingleShot(true);
     ConnectGuarded(&FSaveTimer, &QTimer::timeout, this, [this] { SaveInBackground(); });
@@ -113,8 +132,13 @@ void TSettingsFile::LoadSettingsFromFile(const QString& fileName)
     const TJSONValue& content = GetJSONContent(*document, &FSettings);
     for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
         try {
-            if (const TJSONValue* value = FindJSONMember(content, property.Name()))
-                JSONToProperty(*value, &FSettings, property);
+            const TJSONValue* value = FindJSONMember(content, property.Name());
+            if (!value)
+                continue;
+            JSONToProperty(*value, &FSettings, property);
+            // An object may differ by members of a newer version, which must stay in the file.
+            if (!value->IsObject() && *value != PropertyToJSON(&FSettings, property, document->GetAllocator()))
+                FCorrected.insert(property.Name(), JSONToText(*value));
         } catch (const Exception& failure) {
             TLogging::Log("The setting " + property.Name() + " cannot be read", failure.Message());
             FUnread.append(property.Name());
@@ -158,6 +182,7 @@ void TSettingsFile::SaveSettings()
     TSnapshot current = TakeSnapshot();
     WriteChanges(current);
     FStored = std::move(current);
+    FCorrected.clear();
 }
 
 void TSettingsFile::WriteChanges(const TSnapshot& current)
@@ -170,25 +195,45 @@ void TSettingsFile::WriteChanges(const TSnapshot& current)
     TJSONAllocator allocator;
     TJSONValue document = found ? TJSONValue(*found, allocator) : ObjectToJSON(&FSettings, allocator);
     for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
-        if (isChanged(property.Name()))
-            SetMember(document["Value"], StringToJSON(property.Name(), allocator),
-                      PropertyToJSON(&FSettings, property, allocator), allocator);
+        const QString name = property.Name();
+        const TJSONValue* inFile = FindJSONMember(document["Value"], name);
+        const bool isStillWrong = inFile && FCorrected.contains(name) && FCorrected[name] == JSONToText(*inFile);
+        if (!isChanged(name) && !isStillWrong)
+            continue;
+        TJSONValue value = PropertyToJSON(&FSettings, property, allocator);
+        if (inFile && HoldsNamedLines(name))
+            MergeNamedLines(value, FStored.value(name), *inFile, allocator);
+        SetMember(document["Value"], StringToJSON(name, allocator), std::move(value), allocator);
     }
-    ReplaceKeys(document, allocator, [this](const QString& key) {
-        return TSecretProtector::IsProtected(key) ? key : FProtector.Protect(key);
-    });
+    ReplaceKeys(document, allocator, [this](const QString& key) { return ProtectedKey(key); });
 
     const QByteArray after = JSONToText(document);
     if (after == before)
         return;
     if (!found || std::ranges::any_of(FUnread, isChanged)) {
-        if (found)
-            KeepCopy(FUserFileName);
-        else if (exists)
-            PutAside(FUserFileName);
+        if (exists)
+            KeepCopy();
         FUnread.clear();
     }
     WriteFileBytes(FUserFileName, QByteArray(after + "\r\n"), PrivateToUser);
+}
+
+QString TSettingsFile::ProtectedKey(const QString& key) const
+{
+    if (TSecretProtector::IsProtected(key))
+        return key;
+    if (FProtector.HasDamagedKeyFile())
+        PutAside(FKeyFileName);
+    return FProtector.Protect(key);
+}
+
+void TSettingsFile::KeepCopy() const
+{
+    const QString text = LoadUnicodeTextFromFile(FUserFileName);
+    const QString safe = WithPlainKeysReplaced(text, [this](const QString& key) { return ProtectedKey(key); });
+    const QString freeName = FreeNameForDamaged(FUserFileName);
+    WriteFileBytes(freeName, safe == text ? ReadFileBytes(FUserFileName) : safe.toUtf8(), PrivateToUser);
+    TLogging::Log("Settings that could not be read are being replaced; the former file is kept", freeName);
 }
 
 void TSettingsFile::SaveAfterChanges(std::chrono::milliseconds delay)

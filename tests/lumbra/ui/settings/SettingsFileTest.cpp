@@ -177,6 +177,65 @@ TEST_F(SettingsFile, KeysThatCannotBeDecryptedAreBackOnceTheKeyFileIs)
     EXPECT_EQ(run.GetDbCache()->GetItems(0)->EncryptionKey, "x'AA11'");
 }
 
+TEST_F(SettingsFile, DamagedKeyFileIsPutAsideAndReplaced)
+{
+    Folder.Write("user/Settings/Settings.key", "short");
+    TRun run(Folder);
+    run.SetDefaultEncryptionKey("open sesame");
+    run.File.SaveSettings();
+    EXPECT_EQ(TRun(Folder).GetDefaultEncryptionKey(), "open sesame");
+    EXPECT_EQ(Folder.Read("user/Settings/Settings.key.damaged"), "short");
+}
+
+TEST_F(SettingsFile, CopyOfADamagedFileHasItsKeysProtected)
+{
+    Folder.Write(UserFile,
+                 Document(R"("DefaultEncryptionKey" : "open \"sesame","X":{"EncryptionKey":"cut sesame)").chopped(2));
+    TRun(Folder).File.SaveSettings();
+    const QByteArray copy = Folder.Read(UserFile + ".damaged");
+    EXPECT_FALSE(copy.contains("sesame"));
+
+    Folder.Write(UserFile, copy + "\"}}}");
+    EXPECT_EQ(TRun(Folder).GetDefaultEncryptionKey(), "open \"sesame");
+}
+
+TEST_F(SettingsFile, NamedLinesOfTwoRunsAreMerged)
+{
+    for (const auto list : {&TRun::GetStoredValues, &TRun::GetStoredProperties}) {
+        {
+            TRun before(Folder);
+            (before.*list)()->SetLines({"kept=1", "changed=1", "removed=1", "both=1"});
+            before.File.SaveSettings();
+        }
+        TRun first(Folder);
+        TRun second(Folder);
+        (first.*list)()->SetLines({"kept=1", "changed=2", "removed=1", "both=2", "first=1"});
+        (second.*list)()->SetLines({"kept=1", "changed=1", "both=3", "second=1"});
+        first.GetPlacements()->SetValue("Main", "A");
+        second.GetPlacements()->SetValue("Editor", "B");
+        first.File.SaveSettings();
+        second.File.SaveSettings();
+
+        TRun after(Folder);
+        EXPECT_EQ((after.*list)()->Lines(), (QStringList{"kept=1", "changed=2", "first=1", "both=3", "second=1"}));
+        EXPECT_EQ(after.GetPlacements()->Lines(), (QStringList{"Main=A", "Editor=B"}));
+    }
+}
+
+TEST_F(SettingsFile, CorrectedValueIsWrittenBackUnlessAnotherRunChangedIt)
+{
+    Folder.Write(UserFile, Document(R"("TabWidth":1)"));
+    TRun late(Folder);
+    TRun run(Folder);
+    run.File.SaveSettings();
+    EXPECT_EQ(Folder.Read(UserFile), Document(R"("TabWidth":2)") + "\r\n");
+
+    run.SetTabWidth(8);
+    run.File.SaveSettings();
+    late.File.SaveSettings();
+    EXPECT_EQ(TRun(Folder).GetTabWidth(), 8);
+}
+
 TEST_F(SettingsFile, ChangeThatWasSavedIsNotWrittenOverALaterOneOfAnotherRun)
 {
     TRun first(Folder);
