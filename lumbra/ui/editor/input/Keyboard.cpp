@@ -26,6 +26,13 @@ QKeyCombination KeyOf(const QKeyEvent& event)
     }
 }
 
+/// Such a key has two meanings: on a German keyboard Ctrl+Shift+7 is also the only way to type Ctrl+/.
+bool IsSignOnDigitKey(const QKeyEvent& event)
+{
+    const int key = KeyOf(event).key();
+    return key >= Qt::Key_0 && key <= Qt::Key_9 && key != event.key();
+}
+
 bool IsModifier(Qt::Key key)
 {
     return (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock) || key == Qt::Key_AltGr;
@@ -52,7 +59,8 @@ bool TKeyboardInput::ClaimShortcut(QKeyEvent& event) const
     const TSynEditorCommand command = keys.Find(FChordStart, key);
     // Help that nobody gives here is left to the program's menu.
     const bool isBound = command == ecContextHelp ? bool(FEditor.OnContextHelp) : command != ecNone;
-    if (BelongsToWindow(key) || !(isBound || keys.BeginsChord(key) || TypesText(event)))
+    // A key that no menu wants still comes to the editor.
+    if (IsSignOnDigitKey(event) || BelongsToWindow(key) || !(isBound || keys.BeginsChord(key) || TypesText(event)))
         return false;
     event.accept();
     return true;

@@ -3,22 +3,22 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "platform/rtl/Localize.h"
+#include "platform/ui/Pictures.h"
 
 #include <QBoxLayout>
 #include <QScreen>
-#include <QStyle>
 
 TConfirmReplaceDialog::TConfirmReplaceDialog(QWidget* owner)
     : TDialogForm(Localize("Confirm replace"), owner), FConfirmationLabel(new TZentLabel)
 {
     constexpr QSize imageSize(80, 64);
+    constexpr QSize pictureSize(32, 32);
     SetPosition(TFormPosition::Designed);
 
     auto* image = new QLabel;
     image->setFixedSize(imageSize);
     image->setAlignment(Qt::AlignCenter);
-    const int iconSize = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
-    image->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxQuestion).pixmap(iconSize));
+    image->setPixmap(FindPicture("pngDialogQuestion").pixmap(pictureSize, devicePixelRatioF()));
     // The buttons decide on the size, so that they stay where they are from one match to the next.
     FConfirmationLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     FConfirmationLabel->setWordWrap(true);

@@ -5,6 +5,7 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/rtl/Localize.h"
 
+#include <QApplication>
 #include <QScopeGuard>
 
 namespace {
@@ -102,8 +103,10 @@ void TSynSearch::DoSearchReplaceText(TCustomSynEdit& editor, TSearchPurpose purp
     if (!result.AnyMatch)
         editor.SetCaretXY(direction == TSearchDirection::Backward ? editor.GetBlockBegin() : editor.GetBlockEnd());
     FLastSearch = {&editor, editor.GetDocument().GetRevision(), editor.GetSelection(), result.Range};
-    if (!result.AnyMatch)
+    if (!result.AnyMatch) {
+        QApplication::beep();
         ShowMessageDlg(Localize("Text not found"), mtWarning);
+    }
 }
 
 void TSynSearch::SynEditorReplaceText(QObject* sender, const TReplaceQuestion& question, TSynReplaceAction& action)

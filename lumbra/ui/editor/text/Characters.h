@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringView>
+#include <QString>
 
 // Indexes count from 0 here and may lie beyond the text, where every place is one character wide.
 

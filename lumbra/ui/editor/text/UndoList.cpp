@@ -1,5 +1,7 @@
 #include "lumbra/ui/editor/text/UndoList.h"
 
+#include <algorithm>
+
 namespace {
 
 bool Continues(const TUndoStep& previous, const TUndoStep& step)
@@ -7,6 +9,11 @@ bool Continues(const TUndoStep& previous, const TUndoStep& step)
     const bool samePlace = previous.After && step.Before && previous.After->Caret == step.Before->Caret;
     return samePlace && !previous.StandsAlone && !step.StandsAlone &&
            previous.Edits.back().Reason == step.Edits.front().Reason;
+}
+
+bool StartsGroup(const TUndoStep& step)
+{
+    return !step.ContinuesGroup;
 }
 
 const TUndoStep& MoveLast(std::deque<TUndoStep>& from, std::deque<TUndoStep>& to)
@@ -24,33 +31,42 @@ void TSynEditUndoList::Add(TUndoStep step)
     step.ContinuesGroup = FGroupOpen && !FDone.empty() && Continues(FDone.back(), step);
     FGroupOpen = true;
     FUndone.clear();
+    FDoneGroups += StartsGroup(step);
     FDone.push_back(std::move(step));
-    DropStepsBeyondLimit();
+    DropGroupsBeyondLimit();
 }
 
 void TSynEditUndoList::Clear()
 {
     FOldestChange = CurrentChange();
     FDone.clear();
+    FDoneGroups = 0;
     FUndone.clear();
 }
 
 const TUndoStep& TSynEditUndoList::TakeUndo()
 {
     AddGroupBreak();
+    FDoneGroups -= StartsGroup(FDone.back());
     return MoveLast(FDone, FUndone);
 }
 
 const TUndoStep& TSynEditUndoList::TakeRedo()
 {
     AddGroupBreak();
+    FDoneGroups += StartsGroup(FUndone.back());
     return MoveLast(FUndone, FDone);
 }
 
 void TSynEditUndoList::SetMaxUndo(int value)
 {
     FMaxUndo = std::max(value, 0);
-    DropStepsBeyondLimit();
+    DropGroupsBeyondLimit();
+    // Steps that can be redone lie in reverse order: a group's first step is the last one to be dropped.
+    for (auto groups = std::ranges::count_if(FUndone, StartsGroup); groups > FMaxUndo; FUndone.pop_front())
+        groups -= StartsGroup(FUndone.front());
+    if (FMaxUndo == 0)
+        FUndone.clear();
 }
 
 void TSynEditUndoList::SetModified(bool value)
@@ -63,10 +79,12 @@ void TSynEditUndoList::SetModified(bool value)
     }
 }
 
-void TSynEditUndoList::DropStepsBeyondLimit()
+void TSynEditUndoList::DropGroupsBeyondLimit()
 {
-    for (; int(FDone.size()) > FMaxUndo; FDone.pop_front())
-        FOldestChange = FDone.front().ChangeNumber;
-    while (int(FUndone.size()) > FMaxUndo)
-        FUndone.pop_front();
+    for (; FDoneGroups > FMaxUndo; --FDoneGroups) {
+        do {
+            FOldestChange = FDone.front().ChangeNumber;
+            FDone.pop_front();
+        } while (!FDone.empty() && FDone.front().ContinuesGroup);
+    }
 }

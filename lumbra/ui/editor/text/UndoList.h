@@ -40,7 +40,7 @@ struct TUndoStep {
 /// state between them was saved. It only keeps the books; the document applies the steps.
 class TSynEditUndoList {
 public:
-    /// Drops what could be redone, and the oldest steps beyond the limit.
+    /// Drops what could be redone, and the oldest groups beyond the limit.
     void Add(TUndoStep step);
     /// The next step is not undone together with the last one.
     void AddGroupBreak() { FGroupOpen = false; }
@@ -53,7 +53,7 @@ public:
     const TUndoStep& TakeUndo();
     const TUndoStep& TakeRedo();
 
-    /// Counts steps, however many edits each holds: half a command cannot be undone.
+    /// Counts groups, however many steps each holds: neither half a command nor half a typed run is dropped.
     int GetMaxUndo() const { return FMaxUndo; }
     void SetMaxUndo(int value);
 
@@ -62,10 +62,11 @@ public:
 
 private:
     qint64 CurrentChange() const { return FDone.empty() ? FOldestChange : FDone.back().ChangeNumber; }
-    void DropStepsBeyondLimit();
+    void DropGroupsBeyondLimit();
 
     std::deque<TUndoStep> FDone;
     std::deque<TUndoStep> FUndone;
+    int FDoneGroups = 0;
     int FMaxUndo = 1024;
     bool FGroupOpen = false;
     qint64 FLastChange = 0;

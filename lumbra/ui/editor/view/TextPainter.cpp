@@ -1,6 +1,7 @@
 #include "lumbra/ui/editor/view/TextPainter.h"
 
 #include "lumbra/ui/editor/text/Characters.h"
+#include "lumbra/ui/editor/view/Scripts.h"
 
 #include <QPainter>
 
@@ -207,6 +208,9 @@ void TTextPainter::PaintLetters(QStringView row, const TRun& run)
         int cells = end - at.Index;
         if (cells > 0) {
             DrawAt(FView.XOf(at.Cells + 1), text.sliced(at.Index, cells).toString());
+        } else if (IsRightToLeft(CodePointAt(text, at.Index))) {
+            at = PaintRightToLeft(text, at);
+            continue;
         } else {
             cells = FLayout.LetterAt(text, at.Index, at.Cells).Cells;
             end = NextCharacter(text, at.Index);
@@ -218,18 +222,37 @@ void TTextPainter::PaintLetters(QStringView row, const TRun& run)
     }
 }
 
+TRowOffset TTextPainter::PaintRightToLeft(QStringView text, TRowOffset from)
+{
+    const QStringView words = text.sliced(from.Index, EndOfRightToLeft(text, from.Index) - from.Index);
+    const int cells = FLayout.CellsOf(words);
+    QString shown = words.toString();
+    if (FShowsSpecialChars)
+        shown.replace(u' ', SpaceSymbol);
+
+    FPainter.save();
+    FPainter.setFont(FEditor.GetMetrics().ShapingFontFor(StyleOf(FPainter.font())));
+    // Joined letters have widths of their own, so only the piece as a whole can keep to the cells.
+    const qreal naturalWidth = QFontMetricsF(FPainter.font()).horizontalAdvance(shown);
+    FPainter.translate(FView.XOf(from.Cells + 1), 0);
+    FPainter.scale(cells * FEditor.GetCharWidth() / std::max<qreal>(naturalWidth, 1), 1);
+    DrawAt(0, shown);
+    FPainter.restore();
+    return {from.Index + int(words.size()), from.Cells + cells};
+}
+
 void TTextPainter::PaintUnusualLetter(QStringView letter, int column, int cells)
 {
     const int x = FView.XOf(column);
     const QChar first = letter.front();
     if (IsBlank(first) && FShowsSpecialChars)
         DrawAt(x + (cells - 1) * FEditor.GetCharWidth() / 2, first == u'\t' ? TabSymbol : SpaceSymbol);
+    else if (IsHidden(CodePointAt(letter, 0)))
+        DrawAt(x, QChar(QChar::ReplacementCharacter));
     else if (NextCharacter(letter, 0) < letter.size())
         DrawAccentedAt(x, letter.toString());
-    else if (first.category() != QChar::Other_Control)
-        DrawAt(x, letter.toString());
     else if (first != u'\t')
-        DrawAt(x, QChar(QChar::ReplacementCharacter));
+        DrawAt(x, letter.toString());
 }
 
 void TTextPainter::PaintLineEnd(int column, TColumns selected)

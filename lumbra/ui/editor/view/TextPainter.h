@@ -47,6 +47,8 @@ private:
     std::pair<TLook, int> TokenAt(int index);
     void FillColumns(TColumns columns, TColor color);
     void PaintLetters(QStringView row, const TRun& run);
+    /// Paints the right-to-left words that begin at `from`, and returns where they end.
+    TRowOffset PaintRightToLeft(QStringView text, TRowOffset from);
     void PaintUnusualLetter(QStringView letter, int column, int cells);
     void PaintLineEnd(int column, TColumns selected);
     void DrawAt(int x, const QString& text);

@@ -39,7 +39,7 @@ TEST_F(History, UndoBringsTheReplacedSelectionBack)
     EXPECT_EQ(State(), "a¦b\nc^d");
 }
 
-TEST_F(History, TheLimitCountsStepsAndNeverSplitsOne)
+TEST_F(History, TheLimitCountsWhatOneUndoTakesBack)
 {
     const QString text = QString("x\n").repeated(1100);
     Editor.SetText(text);
@@ -47,11 +47,20 @@ TEST_F(History, TheLimitCountsStepsAndNeverSplitsOne)
     EXPECT_EQ(Editor.GetText(), text);
     EXPECT_FALSE(Editor.GetModified());
 
+    Load("^keep me¦");
+    Type(QString(1100, u'x'));
+    while (Editor.CanUndo())
+        Do({ecUndo});
+    EXPECT_EQ(Editor.GetText(), "keep me");
+
     Editor.SetMaxUndo(2);
     Load("¦");
-    Type("abc");
-    Do({ecUndo, ecUndo, ecUndo});
-    EXPECT_EQ(State(), "a¦");
+    for (const QString run : {"ab", "cd", "ef"}) {
+        Type(run);
+        Editor.GetDocument().GetUndoList().AddGroupBreak();
+    }
+    Do({ecUndo, ecRedo, ecUndo, ecUndo, ecUndo});
+    EXPECT_EQ(State(), "ab¦");
     EXPECT_TRUE(Editor.GetModified());
 }
 

@@ -1,3 +1,4 @@
+#include "lumbra/ui/editor/input/Keyboard.h"
 #include "tests/lumbra/ui/editor/EditorFixture.h"
 
 #include <QAction>
@@ -61,6 +62,16 @@ TEST_F(Input, BoundKeysAreKeptFromTheMenu)
         QTest::keyClick(&Editor, key);
     EXPECT_EQ(State(), "¦b");
     EXPECT_EQ(triggered, QStringList({"F5", "F1"}));
+}
+
+TEST_F(Input, SlashOnADigitKeyIsLeftToTheMenu)
+{
+    constexpr quint32 scanCodeOf7 = 16;
+    for (const Qt::Key typed : {Qt::Key_Slash, Qt::Key_7}) {
+        QKeyEvent offer(QEvent::ShortcutOverride, typed, Qt::ControlModifier | Qt::ShiftModifier, scanCodeOf7, 0, 0);
+        offer.ignore();
+        EXPECT_EQ(TKeyboardInput(Editor).ClaimShortcut(offer), typed == Qt::Key_7);
+    }
 }
 
 TEST_F(Input, ChordsAltCodesAndInputMethodsType)

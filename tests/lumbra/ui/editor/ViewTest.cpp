@@ -45,6 +45,28 @@ TEST_F(View, LettersStayOnTheirCellsAtEverySize)
     }
 }
 
+TEST_F(View, CharactersThatDrawNothingGetTheMarkOfControlCharacters)
+{
+    Editor.SetOption(eoNoCaret, true);
+    const QString hidden = QString::fromUtf16(u"\u0001\u200B\u00AD\uFEFF\u202E\u200F\u00A0");
+    Load(" \n" + hidden.split("", Qt::SkipEmptyParts).join(u'\n'));
+    EXPECT_NE(CellsAt({1, 2}), CellsAt({2, 2}));
+    for (int row = 3; row <= hidden.size() + 1; ++row)
+        EXPECT_EQ(CellsAt({1, row}), CellsAt({1, 2})) << row;
+}
+
+TEST_F(View, RightToLeftWordsBeginAtTheRightOfTheirCells)
+{
+    Editor.SetOption(eoNoCaret, true);
+    Editor.setFont(QFont("DejaVu Sans Mono", 20));
+    // The first word differs; what stands behind the run must not move.
+    Load("\n'اا ببببب' m\n'مم ببببب' m\n           m");
+    EXPECT_EQ(Editor.BufferToDisplayPos({12, 2}).Column, 12);
+    EXPECT_NE(CellsAt({9, 2}), CellsAt({9, 3}));
+    EXPECT_EQ(CellsAt({2, 2}, 2), CellsAt({2, 3}, 2));
+    EXPECT_EQ(CellsAt({12, 2}), CellsAt({12, 4}));
+}
+
 TEST_F(View, AProportionalFontIsReplaced)
 {
     Editor.setFont(QFont("DejaVu Serif", 17));
@@ -75,14 +97,24 @@ TEST_F(View, TheSameLineStaysOnTopWhenTheRowsChange)
 
 TEST_F(View, TheSameTextStaysOnTopWhenAnotherFontGivesItsLineFewerRows)
 {
+    const QFont large("DejaVu Sans Mono", 14);
+    const QFont small("DejaVu Sans Mono", 10);
+    // Which sign takes fewer cells in the small font depends on the fonts that are installed.
+    TCellMetrics before, after;
+    before.Measure(large, {{}}, 0);
+    after.Measure(small, {{}}, 0);
+    char16_t sign = u'∀';
+    while (sign < u'⯿' && after.CellsOf(sign) >= before.CellsOf(sign))
+        ++sign;
+
     Editor.SetWordWrap(true);
-    Editor.setFont(QFont("DejaVu Sans Mono", 14));
-    Editor.SetText(QString(2000, u'⋈').append('\n').repeated(2));
+    Editor.setFont(large);
+    Editor.SetText(QString(2000, sign).append('\n').repeated(2));
     Editor.SetCaretXY({2, 2});
     Editor.SetTopLine(Editor.LineToRow(2) - 1);
-    const int cellsBefore = Editor.GetMetrics().CellsOf(U'⋈');
-    Editor.setFont(QFont("DejaVu Sans Mono", 10));
-    ASSERT_LT(Editor.GetMetrics().CellsOf(U'⋈'), cellsBefore);
+    const int cellsBefore = Editor.GetMetrics().CellsOf(sign);
+    Editor.setFont(small);
+    ASSERT_LT(Editor.GetMetrics().CellsOf(sign), cellsBefore);
     EXPECT_EQ(Editor.RowToLine(Editor.GetTopLine()), 1);
     EXPECT_GE(Editor.GetTopLine(), Editor.LineToRow(2) - 2);
 }
