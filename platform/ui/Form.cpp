@@ -16,12 +16,26 @@ namespace {
 
 QPointer<TForm> CurrentMainForm;
 
+/// Enter presses the focused button before the default one, and the look must not promise anything else.
+void MoveDefaultLook(const TForm& form, const QWidget* focused)
+{
+    const bool buttonHasFocus = qobject_cast<const QPushButton*>(focused) != nullptr;
+    for (TButton* button : form.findChildren<TButton*>()) {
+        if (button->window() == &form)
+            button->setDefault(buttonHasFocus ? button == focused : button->GetDefault());
+    }
+}
+
 } // namespace
 
 TForm::TForm(QWidget* owner) : TControl(owner)
 {
     SetFrame(TFormFrame::Sizeable);
     setAttribute(Qt::WA_QuitOnClose, false);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focused) {
+        if (Of(focused) == this)
+            MoveDefaultLook(*this, focused);
+    });
 }
 
 TForm* TForm::MainForm()
@@ -151,10 +165,10 @@ void TForm::Place()
         return;
     const QWidget* other = WindowToCenterOn();
     const QWidget* neighbour = other ? other : ActiveWindow();
-    const QRect monitor = (neighbour ? neighbour : this)->screen()->availableGeometry();
+    const QScreen& monitor = *(neighbour ? neighbour : this)->screen();
     QRect place = rect();
-    place.moveCenter(other ? other->geometry().center() : monitor.center());
-    setGeometry(MovedInto(place, monitor));
+    place.moveCenter(other ? other->geometry().center() : monitor.availableGeometry().center());
+    setGeometry(MovedInto(place, UsableArea(monitor)));
 }
 
 const QWidget* TForm::WindowToCenterOn() const

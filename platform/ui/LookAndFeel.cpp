@@ -12,6 +12,7 @@
 namespace {
 
 constexpr auto Fusion = "Fusion";
+constexpr auto Classic = "Windows";
 
 struct TSkin {
     QRgb Window, Button, Base, AlternateBase, Text, DisabledText, Lines, Highlight, Link;
@@ -45,7 +46,7 @@ struct TLook {
 
 constexpr TLook Native{"Native", nullptr, nullptr};
 constexpr TLook Looks[] = {{"Flat", Fusion, nullptr},
-                           {"Standard", "Windows", nullptr},
+                           {"Standard", Classic, nullptr},
                            {"Ultra Flat", Fusion, nullptr},
                            {"Office", Fusion, nullptr},
                            Native,
@@ -97,10 +98,28 @@ const TSkin* SkinFor(TColorScheme scheme, const QPalette& desktopColors)
     return nullptr;
 }
 
-/// Fusion draws edges darker than the window, so that on dark colours boxes and fields have none to see.
-class TEdgedFusion : public QProxyStyle {
+/// Qt's own styles give a highlighted menu entry the picture that is meant for the window's background.
+class TMenuPictureStyle : public QProxyStyle {
 public:
-    TEdgedFusion() : QProxyStyle(Fusion) {}
+    explicit TMenuPictureStyle(const QString& base) : QProxyStyle(base) {}
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto* entry = element == CE_MenuItem ? qstyleoption_cast<const QStyleOptionMenuItem*>(option) : nullptr;
+        if (!entry || entry->icon.isNull() || !entry->state.testFlags(State_Selected | State_Enabled))
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        const int side = pixelMetric(PM_SmallIconSize, option, widget);
+        QStyleOptionMenuItem highlighted = *entry;
+        highlighted.icon = entry->icon.pixmap({side, side}, painter->device()->devicePixelRatioF(), QIcon::Selected);
+        QProxyStyle::drawControl(element, &highlighted, painter, widget);
+    }
+};
+
+/// Fusion draws edges darker than the window, so that on dark colours boxes and fields have none to see.
+class TEdgedFusion : public TMenuPictureStyle {
+public:
+    TEdgedFusion() : TMenuPictureStyle(Fusion) {}
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
@@ -193,6 +212,8 @@ void TLookAndFeel::UseStyle(const QString& style)
     FAppliedStyle = style;
     if (style.compare(Fusion, Qt::CaseInsensitive) == 0)
         QApplication::setStyle(new TEdgedFusion);
+    else if (style.compare(Classic, Qt::CaseInsensitive) == 0)
+        QApplication::setStyle(new TMenuPictureStyle(Classic));
     else
         QApplication::setStyle(style);
 }

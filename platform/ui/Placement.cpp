@@ -2,6 +2,9 @@
 
 #include "platform/rtl/Exceptions.h"
 
+#include <QApplication>
+#include <QScreen>
+#include <QStyle>
 #include <QtEndian>
 
 #include <algorithm>
@@ -62,6 +65,11 @@ TWindowPlacement TWindowPlacement::FromText(const QString& text)
         throw Exception("Invalid window rectangle");
     return {QRect(record.Left, record.Top, record.Right - record.Left, record.Bottom - record.Top),
             record.ShowCommand == ShowMaximized};
+}
+
+QRect UsableArea(const QScreen& screen)
+{
+    return screen.availableGeometry().adjusted(0, QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight), 0, 0);
 }
 
 qsizetype NearestMonitor(const QRect& rect, const QList<QRect>& monitors)

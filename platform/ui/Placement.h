@@ -8,6 +8,8 @@
 
 #include <optional>
 
+class QScreen;
+
 /// Two upper-case digits for each byte.
 QString BufferToHex(QByteArrayView buffer);
 /// Raises "Invalid buffer size" unless the text is exactly 2 * size hexadecimal digits.
@@ -25,6 +27,8 @@ struct TWindowPlacement {
     bool operator==(const TWindowPlacement&) const = default;
 };
 
+/// Where the inside of a window may lie, so that its title bar can still be reached.
+QRect UsableArea(const QScreen& screen);
 /// The index of the monitor that shows most of the rectangle, or else lies closest to it; -1 without monitors.
 qsizetype NearestMonitor(const QRect& rect, const QList<QRect>& monitors);
 /// Shrinks and moves the rectangle no more than it takes to lie within the area.

@@ -8,6 +8,7 @@
 #include "lumbra/ui/controls/Lists.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/controls/ViewPanel.h"
+#include "lumbra/ui/forms/MemoMessage.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/forms/Prompts.h"
 #include "platform/ui/LookAndFeel.h"
@@ -107,6 +108,8 @@ QList<TSampleDialog> SampleDialogs()
             {"Error", [=] { ShowMessageDlg(failure.repeated(200), mtError); }},
             {"Information", [] { ShowMessageDlg("Rows:\t120\nTime:\t15 ms", mtInformation); }},
             {"Confirm", [] { ShowMessageDlg("Drop the table [orders]?", mtConfirmation, mbYes | mbNo | mbYesToAll); }},
+            {"Path", [] { ShowMessageDlg("Cannot open /" + QString("long_name_").repeated(40), mtError); }},
+            {"Memo", [=] { ShowMemoMessage("Check", "Result:", failure.repeated(50)); }},
             {"Option", [=] { GetOptionDialog()->GetOption("Close", "A transaction is open.", options, 0, 2); }},
             {"Text", [] { GenericTextInput("Rename table", "New name:", {}, "orders"); }},
             {"Choice",

@@ -20,7 +20,7 @@ void TImage::paintEvent(QPaintEvent*)
 {
     if (FPicture.IsEmpty())
         return;
-    const QRect target = FStretch ? rect() : FPicture.GetBitmap().rect();
+    const QRect target = FStretch ? rect() : QRect(QPoint(), sizeHint());
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(target, BitmapFor(target.size() * devicePixelRatioF()));
@@ -39,7 +39,7 @@ const QImage& TImage::BitmapFor(QSize pixels)
 
 void ResizeImage(TImage& image, QSize area, TImageFitMode mode)
 {
-    const QSize picture = image.GetPicture().GetBitmap().size();
+    const QSize picture = image.sizeHint();
     image.SetStretch(mode != imNormal);
     if (mode == imStretch || mode == imNormal || picture.isEmpty()) {
         image.setGeometry({QPoint(), mode == imStretch ? area : picture});

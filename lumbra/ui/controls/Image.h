@@ -18,7 +18,7 @@ public:
     bool GetStretch() const { return FStretch; }
     void SetStretch(bool value);
 
-    QSize sizeHint() const override { return FPicture.GetBitmap().size(); }
+    QSize sizeHint() const override { return FPicture.GetBitmap().deviceIndependentSize().toSize(); }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -39,7 +39,8 @@ QIcon RequireIcon(const QString& pictureName, const QString& askedFor)
 
 QImage Render(const QIcon& icon, int side, TImageType type)
 {
-    const QImage bitmap = icon.pixmap({side, side}, 1, type == itDisabled ? QIcon::Disabled : QIcon::Normal).toImage();
+    const QIcon::Mode mode = type == itDisabled ? QIcon::Disabled : QIcon::Normal;
+    const QImage bitmap = icon.pixmap({side, side}, qGuiApp->devicePixelRatio(), mode).toImage();
     return type == itHot ? MakeHot(bitmap) : bitmap;
 }
 

@@ -39,7 +39,8 @@ public:
     virtual std::optional<QByteArray> MakeThumbnail(const QByteArray& source) const = 0;
 
     /// One of the program's pictures, named as "pngApply_24", "pngApply_24_d" (disabled), "pngApply_24_h" (hot)
-    /// or "pngLogo_128x128". Raises when there is none. A bitmap doesn't follow the look: controls take icons.
+    /// or "pngLogo_128x128". Raises when there is none. It has the pixels for the screen's scale.
+    /// A bitmap doesn't follow the look: controls take icons.
     virtual QImage LoadBitmapFromRCData(const QString& resourceName) const = 0;
     /// The index of the added icon; -1 for an empty name. Raises when the program has no such picture.
     virtual int AddImageToImageList(TImageList& images, const QString& imageName, TImageType type = itNormal) const = 0;

@@ -45,4 +45,7 @@ void TDialogForm::Place()
     ensurePolished();
     resize(size().expandedTo(sizeHint()));
     TViewForm::Place();
+    // Window managers offer to maximize whatever can be sized, whichever buttons it asks for.
+    if (!windowFlags().testFlag(Qt::WindowMaximizeButtonHint))
+        setFixedSize(size());
 }

@@ -7,7 +7,7 @@ class QVBoxLayout;
 class TZentButton;
 
 /// A small modal form that is as large as its content needs: rows of controls above one row of buttons, with
-/// the guide's margins and spacings.
+/// the guide's margins and spacings. Once shown it keeps its size, unless it was given a sizeable frame.
 class TDialogForm : public TViewForm {
     Q_OBJECT
 public:

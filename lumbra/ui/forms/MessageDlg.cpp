@@ -12,6 +12,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTextLayout>
 
 namespace {
 
@@ -65,6 +66,25 @@ QString Abridged(const QString& message)
     return message.first(KeptAtEachEnd) + "\n[…]\n" + message.last(KeptAtEachEnd);
 }
 
+/// A label breaks lines only between words, and a path is one word.
+QString WithLongWordsBroken(QString text, const QFont& font, int width)
+{
+    QTextOption wrapping;
+    wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    QTextLayout layout(text.replace(u'\n', QChar::LineSeparator), font);
+    layout.setTextOption(wrapping);
+    QString broken;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        if (!broken.isEmpty() && !broken.back().isSpace())
+            broken += u'\n';
+        broken += QStringView(text).sliced(line.textStart(), line.textLength());
+    }
+    layout.endLayout();
+    return broken.replace(QChar::LineSeparator, u'\n');
+}
+
 QRect ActiveMonitor()
 {
     const QWidget* active = TForm::ActiveWindow();
@@ -110,9 +130,17 @@ QWidget* TMessageForm::CreateMessageArea(const QString& message)
 
     const QSize monitor = ActiveMonitor().size();
     const QSize largest(monitor.width() / 2, monitor.height() * 2 / 3);
-    const QRect room(QPoint(), largest);
-    // One pixel more: the label measures in fractions, and would break the longest line once more.
-    QSize size = fontMetrics().boundingRect(room, Qt::TextWordWrap | Qt::TextExpandTabs, message).size() + QSize(1, 0);
+    const auto measure = [&] {
+        const int flags = Qt::TextWordWrap | Qt::TextExpandTabs;
+        // One pixel more: the label measures in fractions, and would break the longest line once more.
+        return fontMetrics().boundingRect({QPoint(), largest}, flags, label->text()).size() + QSize(1, 0);
+    };
+    QSize size = measure();
+    if (size.width() > largest.width() + 1) {
+        // Letters may lean beyond their line.
+        label->setText(WithLongWordsBroken(message, font(), largest.width() - fontMetrics().maxWidth()));
+        size = measure();
+    }
     const bool scrolls = size.height() > largest.height() || size.width() > largest.width() + 1;
     if (scrolls) {
         const int bar = area->verticalScrollBar()->sizeHint().width();

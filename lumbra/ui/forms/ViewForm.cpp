@@ -8,17 +8,6 @@
 
 #include <QGuiApplication>
 #include <QScreen>
-#include <QStyle>
-
-namespace {
-
-/// Where the inside of a window may lie, so that its title bar can still be reached.
-QRect UsableArea(const QScreen& screen, const QStyle& style)
-{
-    return screen.availableGeometry().adjusted(0, style.pixelMetric(QStyle::PM_TitleBarHeight), 0, 0);
-}
-
-} // namespace
 
 std::optional<TWindowPlacement> FindStoredPlacement(const QString& formName)
 {
@@ -54,10 +43,10 @@ void TZentForm::Place()
     }
     QList<QRect> monitors;
     for (const QScreen* screen : QGuiApplication::screens())
-        monitors.append(UsableArea(*screen, *style()));
+        monitors.append(UsableArea(*screen));
     std::optional<QRect> target;
     if (const TForm* mainForm = MainForm(); mainForm && mainForm != this)
-        target = UsableArea(*mainForm->screen(), *style());
+        target = UsableArea(*mainForm->screen());
     setGeometry(PlacedOnMonitor(stored->NormalGeometry, monitors, target));
     if (stored->Maximized)
         setWindowState(Qt::WindowMaximized);

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
@@ -59,6 +60,26 @@ TEST(Form, KeysButtonsAndCloseBoxGiveTheirResults)
         TDialogDriver user({step});
         EXPECT_EQ(TSampleForm().ShowModal(), result);
     }
+}
+
+TEST(Form, ButtonThatEnterPressesLooksLikeTheDefault)
+{
+    TSampleForm form;
+    ShowActive(form);
+    form.Delete->setFocus();
+    EXPECT_TRUE(form.Delete->isDefault() && !form.Ok->isDefault());
+    form.Edit->setFocus();
+    EXPECT_TRUE(form.Ok->isDefault() && !form.Delete->isDefault());
+}
+
+TEST(Form, OneAsHighAsTheScreenLeavesRoomForItsTitleBar)
+{
+    TSampleForm form;
+    const QRect screen = form.screen()->availableGeometry();
+    form.resize(300, screen.height());
+    form.show();
+    EXPECT_GE(form.geometry().top(), screen.top() + 16);
+    EXPECT_LE(form.geometry().bottom(), screen.bottom());
 }
 
 TEST(Form, EscapeAndEnterDoNothingWithoutTheirButtons)

@@ -9,6 +9,7 @@
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
 #include <QProcess>
+#include <QProxyStyle>
 #include <QScopeGuard>
 #include <QSignalSpy>
 #include <QStyle>
@@ -59,7 +60,8 @@ TEST(LookAndFeel, EveryLookCanBeLeftAgain)
     for (const QString& name : TLookAndFeel::Names()) {
         look.SetName(name);
         EXPECT_EQ(WindowsAreDark(), name == "Dark") << name;
-        EXPECT_EQ(QApplication::style()->name() == "windows", name == "Standard") << name;
+        const QStyle* base = dynamic_cast<QProxyStyle&>(*QApplication::style()).baseStyle();
+        EXPECT_EQ(base->name() == "windows", name == "Standard") << name;
     }
     EXPECT_GT(changes.count(), 0);
     look.SetName("a skin of another version");

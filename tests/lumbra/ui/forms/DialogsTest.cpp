@@ -1,4 +1,5 @@
 #include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/forms/MemoMessage.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/forms/OpenDialog.h"
 #include "lumbra/ui/forms/Prompts.h"
@@ -55,6 +56,8 @@ TEST(MessageDlg, AnyTextLeavesTheButtonsOnTheScreenAndCanBeReadWhole)
             const auto* area = box.findChild<QScrollArea*>();
             for (const QScrollBar* bar : {area->verticalScrollBar(), area->horizontalScrollBar()})
                 EXPECT_EQ(bar->isVisible(), bar->maximum() > 0);
+            EXPECT_EQ(area->horizontalScrollBar()->maximum(), 0);
+            EXPECT_EQ(box.maximumSize(), box.size());
             box.close();
         }});
         ShowMessageDlg(text, mtWarning);
@@ -72,6 +75,21 @@ TEST(MessageDlg, HugeTextShowsItsEndsAndIsCopiedWhole)
     const QString shown = user.Texts().first();
     EXPECT_TRUE(shown.startsWith("Error in") && shown.endsWith("disk full") && shown.size() < text.size() / 10);
     EXPECT_TRUE(QGuiApplication::clipboard()->text().contains(text));
+}
+
+TEST(MemoMessage, ShowsItsTextReadOnlyAndClosesWithEnterOrEscape)
+{
+    const QString message = QString("row 7 missing from index\n").repeated(100);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
+        TDialogDriver user({[&](QDialog& dialog) {
+            const auto& form = static_cast<TfrmMemoMessage&>(dialog);
+            QTest::keyClicks(dialog.focusWidget(), "typed");
+            EXPECT_EQ(form.GetCaption() + "|" + form.GetTitle() + "|" + form.GetMessage(), "Check|Result:|" + message);
+            PressKey(dialog, key);
+            EXPECT_EQ(form.GetModalResult(), mrOk);
+        }});
+        ShowMemoMessage("Check", "Result:", message);
+    }
 }
 
 class DialogServices : public testing::Test {

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "lumbra/ui/forms/DialogForm.h"
+
+class TZentLabel;
+class TZentMemo;
+
+/// A title above a read-only memo, for a message that is too long for a box. Enter and Esc both close it.
+/// Main thread only.
+class TfrmMemoMessage : public TDialogForm {
+    Q_OBJECT
+public:
+    TfrmMemoMessage(const QString& caption, const QString& title, const QString& message);
+
+    QString GetTitle() const;
+    QString GetMessage() const;
+
+private:
+    TZentLabel* FTitle;
+    TZentMemo* FMessage;
+};
+
+void ShowMemoMessage(const QString& caption, const QString& title, const QString& message);
