@@ -14,8 +14,9 @@
 #include "lumbra/sqlite/statements/SQLHandle.h"
 #include "platform/data/IndexDefs.h"
 #include "platform/data/Params.h"
+#include "platform/rtl/DateTime.h"
 
-#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QHash>
 #include <QTimer>
 
@@ -123,9 +124,11 @@ public:
     qint64 GetCheckedTotalChanges() const { return FChecked.TotalChanges; }
     /// Counts ROLLBACK, ROLLBACK TO and the failures that have ended a transaction.
     qint64 GetRollbackCount() const { return FRollbackCount; }
-    /// These ask SQLite now.
+    /// These ask SQLite now; the first two read every file.
     QString GetSchemaVersions() { return ReadVersions("schema_version"); }
-    QString GetDataVersions();
+    QString GetDataVersions() { return ReadDataVersions(); }
+    /// Schema and data version of one schema, which leaves the other files alone.
+    QString GetVersionsOf(const QString& schema);
     qint64 GetTotalChanges() const;
     qint64 GetChanges() const;
     qint64 GetLastInsertRowID() const;
@@ -139,6 +142,8 @@ public:
     /// Releases the read locks of open statements; that happens by itself after a second of idleness.
     void ResetHandles();
     bool HoldsReadLock() const;
+    /// When rows were last read from a statement that stayed open; 0 once the locks have been released.
+    TDateTime GetLastLockTime() const;
 
     // Statements: DatabaseStatements.cpp
     /// A statement is running: the caller has been reached through OnProgress or OnProfile.
@@ -196,6 +201,15 @@ public:
     void BeginTransaction() override;
     void Commit() override { EndTransaction("COMMIT"); }
     void Rollback() override { EndTransaction("ROLLBACK"); }
+    /// A transaction is open that has neither read nor written the schema's file ("main" by default). Nothing that
+    /// the user has not asked for may read it then: that would shut other programs out, or make our writes fail.
+    bool IsTransactionUntouched(const QString& schema = {}) const;
+    /// Runs `work` in a savepoint; outside a transaction in one of its own, which first waits for other writers.
+    /// Whatever fails, that has ended afterwards, and the first failure is passed on. Changes that cannot be
+    /// committed are rolled back; where they were to be kept, that refusal is the failure.
+    void RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure = TOnFailure::RollBack);
+    /// Forgets their names; SQLite keeps the savepoints themselves.
+    void ClearSavepoints() { FSavepoints.Clear(); }
     int GetSavepointCount() const { return int(FSavepoints.Names().size()); }
     QString GetSavepoint(int index) const;
     void Attach(const QString& fileName, const QString& alias, const QByteArray& encryptionKey = {});
@@ -298,6 +312,8 @@ public:
     TRowChange PerformDelete(TDLDataSet& dataSet, const QString& tableName);
     /// The condition that finds the current record as it was before editing; empty without a key.
     static QString GetKeyWhereClause(TDLDataSet& dataSet);
+    /// A list of names separated by ";" as a list of columns for a statement.
+    static QString FormatFieldsList(const QString& value);
 
 protected:
     enum class TOpenMode { Existing, Create };
@@ -336,7 +352,9 @@ private:
     static int ProgressCallback(void* self) noexcept;
     static void ProfileCallback(void* self, const char* sql, sqlite3_uint64 nanoseconds) noexcept;
 
-    QString ReadVersions(const QString& pragma);
+    QString ReadVersion(const QString& schema, const QString& pragma);
+    QString ReadVersions(const QString& pragma, const std::optional<QString>& known = {});
+    QString ReadDataVersions(const std::optional<QString>& known = {});
     std::optional<TVersions> TryReadVersions();
     void SetChecked(const TVersions& versions);
     void MarkCommitted();
@@ -395,6 +413,8 @@ private:
     bool FOpening = false;
     bool FCorruptedFile = false;
     bool FBackupRunning = false;
+    /// Stands in for what a library before 3.34 cannot tell: that the open transaction may have touched a file.
+    bool FTransactionUsed = false;
 
     QList<TSQLHandle*> FSQLHandles;
     QHash<QString, std::shared_ptr<TSQLHandle>> FCachedHandles;
@@ -407,7 +427,8 @@ private:
     int FNoWaitingCount = 0;
     int FBusyTimeout = 0;
     QTimer FLockTimer;
-    QDeadlineTimer FLockDeadline;
+    QElapsedTimer FSinceLastRead;
+    int FReaderCount = 0;
 
     TVersions FChecked;
     TVersions FCommitted;

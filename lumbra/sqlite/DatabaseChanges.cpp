@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::chrono::seconds RecheckDelay(1);
+constexpr std::chrono::milliseconds IdleLockTime(1000);
 
 } // namespace
 
@@ -26,25 +27,40 @@ qint64 TDLSQLiteDatabase::GetLastInsertRowID() const
     return GetConnected() ? FSQLite3Driver->sqlite3_last_insert_rowid(GetHandle()) : 0;
 }
 
-QString TDLSQLiteDatabase::ReadVersions(const QString& pragma)
+QString TDLSQLiteDatabase::ReadVersion(const QString& schema, const QString& pragma)
+{
+    return ReadValue("pragma " + QuoteName(schema) + '.' + pragma).toString();
+}
+
+/// Given an earlier answer, it repeats that for the files that an open transaction has not touched.
+QString TDLSQLiteDatabase::ReadVersions(const QString& pragma, const std::optional<QString>& known)
 {
     QStringList versions;
-    for (const QString& schema : GetDatabaseNames())
-        versions.append(ReadValue("pragma " + QuoteName(schema) + '.' + pragma).toString());
+    for (const QString& schema : GetDatabaseNames()) {
+        versions.append(known && IsTransactionUntouched(schema) ? known->split(u',').value(versions.size())
+                                                                : ReadVersion(schema, pragma));
+    }
     return versions.join(u',');
 }
 
-QString TDLSQLiteDatabase::GetDataVersions()
+QString TDLSQLiteDatabase::ReadDataVersions(const std::optional<QString>& known)
 {
     // A rollback changes none of SQLite's counters, yet what is on show may have been undone.
-    return ReadVersions("data_version") + ',' + QString::number(FRollbackCount);
+    return ReadVersions("data_version", known) + ',' + QString::number(FRollbackCount);
+}
+
+QString TDLSQLiteDatabase::GetVersionsOf(const QString& schema)
+{
+    return ReadVersion(schema, "schema_version") + ',' + ReadVersion(schema, "data_version") + ',' +
+           QString::number(FRollbackCount);
 }
 
 std::optional<TDLSQLiteDatabase::TVersions> TDLSQLiteDatabase::TryReadVersions()
 {
     try {
         const TNoWaiting noWaiting(*this);
-        return TVersions{GetSchemaVersions(), GetDataVersions(), GetTotalChanges()};
+        return TVersions{ReadVersions("schema_version", FChecked.SchemaVersion), ReadDataVersions(FChecked.DataVersion),
+                         GetTotalChanges()};
     } catch (const ESQLiteException& failure) {
         if (!IsLockedCode(failure.ErrorCode()))
             throw;
@@ -58,7 +74,8 @@ void TDLSQLiteDatabase::CheckChanges()
         return;
     const std::optional<TVersions> versions = TryReadVersions();
     // An open statement goes on seeing the file as it was when it began.
-    if (!versions || HoldsReadLock())
+    const auto isUnread = [this](const TOpenSchema& schema) { return IsTransactionUntouched(schema.Name); };
+    if (!versions || HoldsReadLock() || std::ranges::any_of(FDatabases, isUnread))
         CheckChangesAfter(RecheckDelay);
     if (versions)
         SetChecked(*versions);
@@ -91,8 +108,8 @@ void TDLSQLiteDatabase::MarkCommitted()
 
 bool TDLSQLiteDatabase::HasPendingChanges()
 {
-    return GetConnected() &&
-           (GetTotalChanges() > FCommitted.TotalChanges || GetSchemaVersions() != FCommitted.SchemaVersion);
+    return GetConnected() && (GetTotalChanges() > FCommitted.TotalChanges ||
+                              ReadVersions("schema_version", FCommitted.SchemaVersion) != FCommitted.SchemaVersion);
 }
 
 void TDLSQLiteDatabase::NoteRollback()
@@ -223,6 +240,12 @@ void TDLSQLiteDatabase::ResetHandlesBefore(const TSQLHandle& next)
 
 void TDLSQLiteDatabase::ReleaseIdleLocks()
 {
-    if (FLockDeadline.hasExpired())
+    // A reader whose visitor lets the window breathe is between two steps, and would start from its first row again.
+    if (FReaderCount == 0 && FSinceLastRead.hasExpired(IdleLockTime.count()))
         ResetHandles();
+}
+
+TDateTime TDLSQLiteDatabase::GetLastLockTime() const
+{
+    return FLockTimer.isActive() ? TDateTime(Now() - double(FSinceLastRead.elapsed()) / MSecsPerDay) : TDateTime();
 }

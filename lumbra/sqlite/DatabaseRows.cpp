@@ -127,3 +127,8 @@ QString TDLSQLiteDatabase::GetKeyWhereClause(TDLDataSet& dataSet)
 {
     return OldKeyOf(dataSet).WhereClause();
 }
+
+QString TDLSQLiteDatabase::FormatFieldsList(const QString& value)
+{
+    return JoinQuotedNames(SplitIdentifierList(value, u';'));
+}

@@ -16,7 +16,6 @@ namespace {
 
 constexpr int RowsPerProgress = 100;
 constexpr int MostCachedHandles = 32;
-constexpr std::chrono::seconds IdleLockTime(1);
 
 /// SQLite quotes the token at which it gave up, and that may be a key.
 QString MaskQuotedToken(const QString& message, const QString& maskedSQL)
@@ -188,11 +187,14 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
 {
     CheckReady();
     const bool wasInTransaction = GetInTransaction();
+    FTransactionUsed = wasInTransaction && (FTransactionUsed || !handle.Info().ControlsTransaction());
     const bool harmless = handle.IsQuery() && !handle.Info().LoadsExtension;
     const int result =
         RunMarked([&] { return harmless ? handle.FDriver->sqlite3_step(handle.FStatement) : StepWithCare(handle); });
     if (result == SQLITE_ROW) {
-        ++handle.FLastSteppedRecNo;
+        // Whoever steps by himself is not idle either. Not at every row: the clock costs more than a step.
+        if (handle.FLastSteppedRecNo++ % RowsPerProgress == 1)
+            FSinceLastRead.start();
         return true;
     }
     const auto restart = qScopeGuard([&] { handle.Reset(); });
@@ -273,6 +275,7 @@ TReadResult TDLSQLiteDatabase::ReadRows(TSQLHandle& handle, const std::function<
     DoBeforeExecute(handle);
     TReadResult result = TReadResult::AtEnd;
     try {
+        const QScopedValueRollback reading(FReaderCount, FReaderCount + 1);
         while (result == TReadResult::AtEnd && handle.Step()) {
             if (!onRow())
                 result = TReadResult::Paused;
@@ -290,7 +293,7 @@ TReadResult TDLSQLiteDatabase::ReadRows(TSQLHandle& handle, const std::function<
     }
     if (result == TReadResult::Aborted)
         handle.Reset();
-    FLockDeadline.setRemainingTime(IdleLockTime);
+    FSinceLastRead.start();
     if (!FLockTimer.isActive())
         FLockTimer.start();
     DoAfterExecute(TStatementInfo(handle.Info()));

@@ -1,12 +1,52 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
+
+#include <QScopeGuard>
 
 bool TDLSQLiteDatabase::GetInTransaction() const
 {
     return GetConnected() && FSQLite3Driver->sqlite3_get_autocommit(GetHandle()) == 0;
+}
+
+bool TDLSQLiteDatabase::IsTransactionUntouched(const QString& schema) const
+{
+    const TOpenSchema* open = GetInTransaction() ? FindSchema(schema) : nullptr;
+    if (!open || open->FileName.isEmpty())
+        return false;
+    if (!FSQLite3Driver->sqlite3_txn_state)
+        return !FTransactionUsed;
+    return FSQLite3Driver->sqlite3_txn_state(GetHandle(), open->Name.toUtf8().constData()) == SQLITE_TXN_NONE;
+}
+
+void TDLSQLiteDatabase::RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure)
+{
+    const bool nested = GetInTransaction();
+    const QString keep = nested ? "RELEASE lumbra_work" : "COMMIT";
+    const QString undo = nested ? "ROLLBACK TO lumbra_work; RELEASE lumbra_work" : "ROLLBACK";
+    // A transaction that reads first would not wait for another writer, but fail.
+    Execute(nested ? "SAVEPOINT lumbra_work" : "BEGIN IMMEDIATE");
+
+    // ON CONFLICT ROLLBACK and a full disk end the transaction; "no such savepoint" must not hide them.
+    auto undoUnlessKept = qScopeGuard([&] {
+        if (GetInTransaction())
+            Guard([&] { Execute(undo); });
+    });
+    const auto keepChanges = [&] {
+        Execute(keep);
+        undoUnlessKept.dismiss();
+    };
+    try {
+        work();
+    } catch (...) {
+        if (onFailure == TOnFailure::KeepChanges && GetInTransaction())
+            keepChanges();
+        throw;
+    }
+    keepChanges();
 }
 
 void TDLSQLiteDatabase::CheckNoTransaction() const

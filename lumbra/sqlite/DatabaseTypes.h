@@ -85,6 +85,9 @@ struct TFieldRecord {
 };
 using TFieldRecordArray = QList<TFieldRecord>;
 
+/// What becomes of the changes that failed work has made in its savepoint.
+enum class TOnFailure { RollBack, KeepChanges };
+
 enum class TInsertNulls { Skip, Include };
 
 /// What one INSERT, UPDATE or DELETE did.

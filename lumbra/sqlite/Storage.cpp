@@ -2,8 +2,11 @@
 
 #include "lumbra/core/values/DataConversion.h"
 #include "lumbra/core/values/GUIDVariant.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"
+
+#include <QStringDecoder>
 
 #include <cmath>
 
@@ -58,6 +61,34 @@ QVariant StoreGUID(const QUuid& value, TGuidType form)
 
 } // namespace
 
+TStorageClass StorageClassOf(const QVariant& value)
+{
+    switch (IsRawText(value) ? TVarType::String : VarType(value)) {
+    case TVarType::Null: return TStorageClass::Null;
+    case TVarType::Integer: return TStorageClass::Integer;
+    case TVarType::Float: return TStorageClass::Float;
+    case TVarType::String: return TStorageClass::Text;
+    case TVarType::Bytes: return TStorageClass::Blob;
+    default: FailAssertion(QString("SQLite cannot store a value of type ") + value.typeName());
+    }
+}
+
+QVariant TextFromBytes(QByteArrayView bytes)
+{
+    return bytes.isValidUtf8() ? QVariant(DecodeText(bytes)) : QVariant::fromValue(TRawText{bytes.toByteArray()});
+}
+
+QByteArray TextToBytes(const QVariant& text)
+{
+    return IsRawText(text) ? text.value<TRawText>().Bytes : text.toString().toUtf8();
+}
+
+QString DecodeText(QByteArrayView bytes)
+{
+    using enum QStringDecoder::Flag;
+    return QStringDecoder(QStringDecoder::Utf8, Stateless | ConvertInitialBom)(bytes);
+}
+
 TStorageOptions& StorageOptions()
 {
     static TStorageOptions options;
@@ -66,14 +97,14 @@ TStorageOptions& StorageOptions()
 
 std::optional<QVariant> ToStoredValue(TFieldType type, const QVariant& value, const TStorageOptions& options)
 {
-    if (VarIsNull(value))
-        return QVariant();
+    if (VarIsNull(value) || IsRawText(value))
+        return value;
     if (StringTypes.Contains(type))
         return VarToStr(value);
     if (IntegerTypes.Contains(type))
         return VarToInt64(value);
     if (FloatTypes.Contains(type))
-        return VarToDouble(value);
+        return IsBeyondDouble(value) ? QVariant(VarToInt64(value)) : QVariant(VarToDouble(value));
     if (type == ftBoolean)
         return qint64(VarToBool(value));
     if (DateTimeFieldTypes.Contains(type))

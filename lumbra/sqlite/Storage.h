@@ -11,6 +11,29 @@
 /// The kind of one stored value, numbered as SQLite does.
 enum class TStorageClass : quint8 { Integer = 1, Float, Text, Blob, Null };
 
+/// A stored text whose bytes are no valid UTF-8, as programs that write Latin-1 leave them. No QString would give
+/// these bytes back, so it travels in a QVariant in place of one, and is bound as the same text again.
+struct TRawText {
+    bool operator==(const TRawText&) const = default;
+
+    QByteArray Bytes;
+};
+
+// A stored value is Null, qint64, double, QString, TRawText or QByteArray.
+
+inline bool IsRawText(const QVariant& value)
+{
+    return value.metaType() == QMetaType::fromType<TRawText>();
+}
+/// Raises EAssertionFailed for what is no stored value.
+TStorageClass StorageClassOf(const QVariant& value);
+/// The stored value for a text of these bytes: a QString where they are valid UTF-8, else a TRawText.
+QVariant TextFromBytes(QByteArrayView bytes);
+/// The reverse, for a QString or a TRawText.
+QByteArray TextToBytes(const QVariant& text);
+/// For showing: invalid bytes become replacement characters. Unlike QString::fromUtf8 it keeps a leading U+FEFF.
+QString DecodeText(QByteArrayView bytes);
+
 namespace Storage {
 Q_NAMESPACE
 
@@ -37,7 +60,7 @@ struct TStorageOptions {
 /// The process's options, which follow the user's settings. Main thread only.
 TStorageOptions& StorageOptions();
 
-/// A value of a field type in the form that SQLite stores: Null, qint64, double, QString or QByteArray.
+/// A value of a field type as a stored value.
 /// Empty for a type that cannot be stored. A value that does not fit its type raises EConvertError.
 std::optional<QVariant> ToStoredValue(TFieldType type, const QVariant& value, const TStorageOptions& options);
 

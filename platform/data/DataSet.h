@@ -11,6 +11,7 @@
 
 #include <QPointer>
 
+#include <limits>
 #include <optional>
 
 class TDataSet;
@@ -183,6 +184,8 @@ public:
     /// Stays, and answers false, when the record is gone.
     bool TryGotoBookmark(const TBookmark& bookmark);
     bool BookmarkValid(const TBookmark& bookmark);
+    /// Asks the source itself about the current record, which somebody else may have deleted.
+    virtual bool RecordStillExists() { return true; }
     virtual int CompareBookmarks(const TBookmark& first, const TBookmark& second) const = 0;
 
     // Editing
@@ -217,6 +220,8 @@ public:
     /// Copies of up to `count` rows from index `first` on, as they are stored: a row being inserted is not
     /// among them. Moves neither the cursor nor what the dataset holds in memory, and fires no event.
     virtual TRecordPage ReadPage(qint64 first, int count);
+    /// The most rows that one page should hold, as far as their size is known.
+    virtual qint64 GetPageLimit() const { return std::numeric_limits<qint64>::max(); }
 
     // Controls
     /// Calls nest. Prefer TControlsDisabled.

@@ -1,6 +1,7 @@
 #include "platform/data/DataSetTableModel.h"
 
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 
 #include <QScopedValueRollback>
 
@@ -14,7 +15,18 @@ constexpr auto RetryRefusedLoadAfter = 250ms;
 
 bool IsEditableAsText(const TField& field, const TRecordBuffer& record)
 {
-    return !BinaryFieldTypes.Contains(field.GetDataType()) && record.GetFullData(field);
+    return !BinaryFieldTypes.Contains(field.GetDataType()) && !field.IsBinaryIn(record);
+}
+
+/// Behind a record that is being inserted, the rows are one ahead of the stored records.
+qint64 StoredIndex(const TDataSet& dataSet, int row)
+{
+    return dataSet.GetState() == dsInsert && row > dataSet.GetRecordIndex() ? row - 1 : row;
+}
+
+[[noreturn]] void FailRecordGone()
+{
+    throw EBookmarkError(Localize("Record not found"));
 }
 
 } // namespace
@@ -62,8 +74,7 @@ void TDataSetTableModel::DataEvent(TDataEvent event)
     case deReleaseRecords: FPages.clear(); break;
     case deLayoutChange: UpdateColumns(); [[fallthrough]];
     case deDataSetChange:
-        FPages.clear();
-        UpdateRows();
+        DropPages();
         UpdateCurrentRow();
         break;
     case deDataSetScroll:
@@ -73,6 +84,12 @@ void TDataSetTableModel::DataEvent(TDataEvent event)
     case deRecordChange: RowsChanged(FCurrentRow, FCurrentRow); break;
     default: break;
     }
+}
+
+void TDataSetTableModel::DropPages()
+{
+    FPages.clear();
+    UpdateRows();
 }
 
 void TDataSetTableModel::UpdateColumns()
@@ -156,25 +173,82 @@ const TRecordBuffer* TDataSetTableModel::GetRecord(int row) const
     if (row == dataSet->GetRecordIndex())
         return dataSet->GetActiveRecord();
 
-    const bool followsNewRow = dataSet->GetState() == dsInsert && row > dataSet->GetRecordIndex();
-    const int index = followsNewRow ? row - 1 : row;
-    const size_t place = index % PageSize;
-    const TPage* page = FindPage(*dataSet, index - qint64(place));
-    return page && place < page->Records.size() ? page->Records[place].get() : nullptr;
+    const qint64 index = StoredIndex(*dataSet, row);
+    const TPage* page = FindPage(*dataSet, index);
+    return page ? page->Find(index) : nullptr;
 }
 
-const TDataSetTableModel::TPage* TDataSetTableModel::FindPage(TDataSet& dataSet, qint64 first) const
+TBookmark TDataSetTableModel::GetBookmark(int row) const
 {
-    if (const auto page = std::ranges::find(FPages, first, &TPage::First); page != FPages.end()) {
-        FPages.splice(FPages.begin(), FPages, page);
-        return &*page;
-    }
-    if (dataSet.ControlsDisabled())
-        return nullptr;
+    const TRecordBuffer* record = GetRecord(row);
+    if (!record)
+        return {};
+    const TDataSet& dataSet = *GetOpenDataSet();
+    return row == dataSet.GetRecordIndex() ? dataSet.GetBookmark() : record->GetBookmark();
+}
 
-    TRecordPage records;
+QList<TBookmark> TDataSetTableModel::GetBookmarks(int first, int count) const
+{
+    QList<TBookmark> bookmarks;
+    TDataSet* dataSet = GetOpenDataSet();
+    TPage aside{};
+    for (int row = first; dataSet && row - first < count; ++row) {
+        if (row == dataSet->GetRecordIndex()) {
+            if (dataSet->GetState() != dsInsert)
+                bookmarks.append(dataSet->GetBookmark());
+            continue;
+        }
+        const qint64 index = StoredIndex(*dataSet, row);
+        const TPage* page = FindCachedPage(index);
+        if (!page && !aside.Covers(index)) {
+            aside = PageAround(*dataSet, index);
+            aside.Records = dataSet->ReadPage(aside.First, aside.Size);
+        }
+        const TRecordBuffer* record = (page ? *page : aside).Find(index);
+        if (!record)
+            break;
+        bookmarks.append(record->GetBookmark());
+    }
+    return bookmarks;
+}
+
+const TRecordBuffer* TDataSetTableModel::TPage::Find(qint64 index) const
+{
+    return index - First < std::ssize(Records) ? Records[size_t(index - First)].get() : nullptr;
+}
+
+/// Without its records. It overlaps no cached page, which may be older: a row must mean one record.
+TDataSetTableModel::TPage TDataSetTableModel::PageAround(const TDataSet& dataSet, qint64 index) const
+{
+    const qint64 size = std::clamp<qint64>(dataSet.GetPageLimit(), 1, PageSize);
+    qint64 first = index - index % size;
+    qint64 end = first + size;
+    for (const TPage& page : FPages) {
+        if (page.First > index)
+            end = std::min(end, page.First);
+        else
+            first = std::max(first, page.First + page.Size);
+    }
+    return {first, int(end - first), {}};
+}
+
+const TDataSetTableModel::TPage* TDataSetTableModel::FindCachedPage(qint64 index) const
+{
+    const auto page = std::ranges::find_if(FPages, [&](const TPage& cached) { return cached.Covers(index); });
+    if (page == FPages.end())
+        return nullptr;
+    FPages.splice(FPages.begin(), FPages, page);
+    return &*page;
+}
+
+const TDataSetTableModel::TPage* TDataSetTableModel::FindPage(TDataSet& dataSet, qint64 index) const
+{
+    if (const TPage* page = FindCachedPage(index); page || dataSet.ControlsDisabled())
+        return page;
+
+    TPage page = PageAround(dataSet, index);
     try {
-        records = dataSet.ReadPage(first, PageSize);
+        page.Records = dataSet.ReadPage(page.First, page.Size);
     } catch (const ELoadRefused&) {
         FUpdateTimer.start(RetryRefusedLoadAfter);
         return nullptr;
@@ -185,7 +259,7 @@ const TDataSetTableModel::TPage* TDataSetTableModel::FindPage(TDataSet& dataSet,
         FUpdateTimer.start(0ms);
     if (FPages.size() == MaxPages)
         FPages.pop_back();
-    FPages.push_front({first, std::move(records)});
+    FPages.push_front(std::move(page));
     return &FPages.front();
 }
 
@@ -238,21 +312,29 @@ QVariant TDataSetTableModel::GetCellData(const QModelIndex& index, int role) con
     }
 }
 
-/// Ending an edit on the way can move rows; then `row` no longer is what the caller saw, and the answer is no.
 bool TDataSetTableModel::GoToRow(int row)
 {
-    TDataSet* dataSet = GetOpenDataSet();
+    const TDataSet* dataSet = GetOpenDataSet();
     if (!dataSet || row < 0 || row >= FRowCount)
         return false;
-    if (row != dataSet->GetRecordIndex() && dataSet->IsEditing()) {
-        const int rowCount = FRowCount;
-        const qint64 editedRow = dataSet->GetRecordIndex();
-        dataSet->CheckBrowseMode();
-        if (FRowCount != rowCount || dataSet->GetRecordIndex() != editedRow)
-            return false;
-    }
-    dataSet->SetRecNo(row + qint64{1});
-    return dataSet->GetRecordIndex() == row;
+    if (row == dataSet->GetRecordIndex())
+        return true;
+    const TBookmark bookmark = GetBookmark(row);
+    if (bookmark.isEmpty())
+        return false;
+    GoToRecord(bookmark);
+    // The pages are older than what the dataset knows.
+    if (dataSet->GetRecordIndex() != row)
+        DropPages();
+    return true;
+}
+
+void TDataSetTableModel::GoToRecord(const TBookmark& bookmark)
+{
+    if (GetOpenDataSet()->TryGotoBookmark(bookmark))
+        return;
+    DropPages();
+    FailRecordGone();
 }
 
 bool TDataSetTableModel::setData(const QModelIndex& index, const QVariant& value, int role)
@@ -287,16 +369,32 @@ bool TDataSetTableModel::insertRows(int row, int count, const QModelIndex& paren
 
 bool TDataSetTableModel::removeRows(int row, int count, const QModelIndex& parent)
 {
-    if (parent.isValid() || count < 1 || count > FRowCount - row)
+    if (parent.isValid() || row < 0 || count < 1 || count > FRowCount - row)
         return false;
     return GuardOr(false, [&] {
-        for (int i = 0; i < count; ++i) {
-            if (!GoToRow(row))
-                return false;
-            GetOpenDataSet()->Delete();
-        }
+        TDataSet* dataSet = GetOpenDataSet();
+        if (!dataSet)
+            return false;
+        const QList<TBookmark> bookmarks = GetBookmarks(row, count);
+        if (dataSet->GetRecordIndex() >= row && dataSet->GetRecordIndex() - row < count)
+            dataSet->Cancel();
+        DeleteRecords(bookmarks);
         return true;
     });
+}
+
+/// None is deleted unless all are still there. One that then goes with another, as a child does, is no failure.
+void TDataSetTableModel::DeleteRecords(const QList<TBookmark>& bookmarks)
+{
+    TDataSet& dataSet = *GetOpenDataSet();
+    for (const TBookmark& bookmark : bookmarks) {
+        GoToRecord(bookmark);
+        if (!dataSet.RecordStillExists())
+            FailRecordGone();
+    }
+    for (const TBookmark& bookmark : bookmarks)
+        if (dataSet.TryGotoBookmark(bookmark))
+            dataSet.Delete();
 }
 
 bool TDataSetTableModel::submit()

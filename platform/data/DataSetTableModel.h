@@ -10,7 +10,8 @@
 /// Shows the visible fields of a data source's dataset in an item view, and edits them.
 /// It holds a few pages of rows, whatever the dataset's size, and reading never moves the cursor. Writing
 /// moves it to that row and begins an edit; submit posts and revert cancels. A failure goes to the
-/// program's exception handler, and a refused row stays in editing.
+/// program's exception handler, and a refused row stays in editing. A row's number means the record on show there,
+/// wherever that stands in the dataset by now.
 class TDataSetTableModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -29,6 +30,15 @@ public:
     TField* GetField(int column) const { return FColumns.value(column); }
     /// The record shown in a row, valid until the next call; null when it cannot be read now.
     const TRecordBuffer* GetRecord(int row) const;
+
+    /// Of the record shown in a row; empty when that cannot be read now, or is being inserted.
+    TBookmark GetBookmark(int row) const;
+    /// Of the records in these rows, as far as they exist, without one that is being inserted. Those on show come
+    /// from their pages, and no page is given up for the others. Raises when rows cannot be read.
+    QList<TBookmark> GetBookmarks(int first, int count) const;
+    /// Ends an edit elsewhere and moves the cursor to the record shown in a row, which may have another number
+    /// afterwards. False when the row shows none; raises EBookmarkError when the record is gone.
+    bool GoToRow(int row);
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;
@@ -50,15 +60,24 @@ Q_SIGNALS:
 private:
     class TLink;
     struct TPage {
+        bool Covers(qint64 index) const { return index >= First && index < First + Size; }
+        /// Null behind the last record.
+        const TRecordBuffer* Find(qint64 index) const;
+
         qint64 First;
+        int Size;
         TRecordPage Records;
     };
 
     TDataSet* GetOpenDataSet() const;
     int CountRows() const;
-    const TPage* FindPage(TDataSet& dataSet, qint64 first) const;
+    const TPage* FindCachedPage(qint64 index) const;
+    const TPage* FindPage(TDataSet& dataSet, qint64 index) const;
+    TPage PageAround(const TDataSet& dataSet, qint64 index) const;
     QVariant GetCellData(const QModelIndex& index, int role) const;
-    bool GoToRow(int row);
+    void GoToRecord(const TBookmark& bookmark);
+    void DeleteRecords(const QList<TBookmark>& bookmarks);
+    void DropPages();
     void DataEvent(TDataEvent event);
     void UpdateColumns();
     void UpdateRowCount();

@@ -173,7 +173,13 @@ QString TField::TextIn(const TRecordBuffer& record, TTextForm form) const
 {
     if (!record.GetHasData(*this))
         return {};
-    if (form == TTextForm::Display && (BinaryFieldTypes.Contains(FDataType) || !record.GetFullData(*this)))
+    if (form == TTextForm::Display && IsBinaryIn(record))
         return Localize("(blob)");
-    return FormatValue(record.GetField(*this), form);
+    std::optional<QString> stored = record.GetStoredText(*this);
+    return stored ? std::move(*stored) : FormatValue(record.GetField(*this), form);
+}
+
+bool TField::IsBinaryIn(const TRecordBuffer& record) const
+{
+    return !record.GetFullData(*this) || record.HoldsBytes(*this).value_or(BinaryFieldTypes.Contains(FDataType));
 }

@@ -89,7 +89,8 @@ public:
     QByteArray GetAsBytes() const;
     void SetAsBytes(const QByteArray& value) { SetAsVariant(value); }
 
-    /// Fetches nothing: binary values and those not fetched yet show a placeholder.
+    /// The value as it is stored, even where that does not fit the type. Fetches nothing: binary values and those
+    /// not fetched yet show a placeholder.
     QString GetDisplayText() const;
     QString GetText() const { return GetAsString(); }
     void SetText(const QString& text) { SetAsString(text); }
@@ -97,6 +98,8 @@ public:
     /// The value and its text in another record of the dataset, for grids; nothing is fetched.
     QVariant ValueIn(const TRecordBuffer& record) const;
     QString TextIn(const TRecordBuffer& record, TTextForm form) const;
+    /// The value is bytes, or not fetched yet: it has no text to show or to type over.
+    bool IsBinaryIn(const TRecordBuffer& record) const;
 
 protected:
     explicit TField(TFieldType dataType) : FDataType(dataType) {}

@@ -78,6 +78,12 @@ QString FormatFloat(const QString& format, double value)
 
 } // namespace
 
+bool IsBeyondDouble(const QVariant& value)
+{
+    constexpr qint64 Largest = qint64{1} << std::numeric_limits<double>::digits;
+    return VarType(value) == TVarType::Integer && (value.toLongLong() > Largest || value.toLongLong() < -Largest);
+}
+
 TFieldClass GetDefaultFieldClass(TFieldType type)
 {
     return DefaultFieldClass(type);
@@ -115,7 +121,9 @@ QVariant TBooleanField::ToRecordValue(const QVariant& value) const
 
 QVariant TFloatField::ToRecordValue(const QVariant& value) const
 {
-    return VarToDouble(WithDecimalPoint(value));
+    const std::optional<qint64> typed = IsText(value) ? TryStrToInt64(Trim(value.toString())) : std::nullopt;
+    const QVariant number = typed ? QVariant(*typed) : WithDecimalPoint(value);
+    return IsBeyondDouble(number) ? number : QVariant(VarToDouble(number));
 }
 
 QString TFloatField::FormatValue(const QVariant& value, TTextForm form) const

@@ -4,6 +4,9 @@
 
 class QIODevice;
 
+/// A whole number that may have more digits than a double keeps.
+bool IsBeyondDouble(const QVariant& value);
+
 /// Text of any length; an empty text is a value, not Null. Serves ftString and ftWideString.
 class TStringField : public TField {
     Q_OBJECT
@@ -36,8 +39,8 @@ protected:
     QVariant ToRecordValue(const QVariant& value) const override;
 };
 
-/// A double, written with the user's decimal separator. A display format such as "0.00" or "#,##0.0#"
-/// shapes the display text; the edit text always has every digit.
+/// A double, or a whole number too large for one, written with the user's decimal separator. A display format such as
+/// "0.00" or "#,##0.0#" shapes the display text; the edit text always has every digit.
 class TFloatField : public TField {
     Q_OBJECT
 public:

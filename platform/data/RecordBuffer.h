@@ -4,6 +4,7 @@
 #include <QVariant>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class TField;
@@ -33,6 +34,10 @@ public:
     virtual bool GetFullData(const TField&) const { return true; }
     /// The stored value does not fit the field's type.
     virtual bool IsSuspicious(const TField&) const { return false; }
+    /// For sources that keep any kind of value in any column: whether this one is bytes; none to go by the field.
+    virtual std::optional<bool> HoldsBytes(const TField&) const { return std::nullopt; }
+    /// The text of a stored value that the field's reading of it might falsify; none to let the field write it.
+    virtual std::optional<QString> GetStoredText(const TField&) const { return std::nullopt; }
 
     virtual TBookmark GetBookmark() const = 0;
     /// A record of the same values and the same bookmark.

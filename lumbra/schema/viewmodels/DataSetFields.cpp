@@ -3,6 +3,7 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Localize.h"
 
@@ -21,7 +22,7 @@ QStringList ChooseColumns(const TFieldDefs& defs, const QStringList& columnOrder
     return names;
 }
 
-void AddRecordNumberField(TDLTable& dataSet)
+void AddRecordNumberField(TDataSet& dataSet)
 {
     TField& field = dataSet.AddField(RowIndexFieldName, ftLargeint);
     field.SetFieldKind(fkCalculated);
@@ -29,7 +30,7 @@ void AddRecordNumberField(TDLTable& dataSet)
     field.SetDisplayLabel(Localize("RecNo"));
 }
 
-TField& AddColumnField(TDLTable& dataSet, const TFieldDef& def)
+TField& AddColumnField(TDataSet& dataSet, const TFieldDef& def)
 {
     constexpr int LeastFixedDecimals = 2;
     const TFieldType type = TDLBufferedData::BufferedFieldTypes.Contains(def.DataType) ? def.DataType : ftWideString;
@@ -42,7 +43,7 @@ TField& AddColumnField(TDLTable& dataSet, const TFieldDef& def)
     return field;
 }
 
-void AddFields(TDLTable& dataSet, const QStringList& names)
+void AddFields(TDataSet& dataSet, const QStringList& names, const QStringList& keyNames)
 {
     const TFieldDefs& defs = dataSet.GetFieldDefs();
     for (const QString& name : names) {
@@ -54,10 +55,45 @@ void AddFields(TDLTable& dataSet, const QStringList& names)
             AddColumnField(dataSet, *defs.Find(name));
     }
     // Without its key, which the user may have hidden, a row could not be edited.
-    const QString key = dataSet.GetDatabase()->GetKeyFieldNames(dataSet.GetTableName());
-    for (const QString& name : SplitIdentifierList(key, u';')) {
+    for (const QString& name : keyNames) {
         if (const TFieldDef* def = defs.Find(name); def && !dataSet.FindField(name))
             AddColumnField(dataSet, *def).SetVisible(false);
+    }
+}
+
+void DescribeAnew(TDataSet& dataSet)
+{
+    dataSet.Close();
+    dataSet.GetFields().Clear();
+    dataSet.UpdateFieldDefs();
+}
+
+void OpenWithFields(TDataSet& dataSet)
+{
+    try {
+        dataSet.Open();
+    } catch (const Exception& failure) {
+        if (IsLockFailure(failure))
+            throw;
+        TLogging::LogFailure("RebuildDataSetFields", std::current_exception());
+        dataSet.Close();
+        dataSet.GetFields().Clear();
+        dataSet.Open();
+    }
+    dataSet.First();
+}
+
+void ArrangeFields(TDataSet& dataSet, const QStringList& names)
+{
+    for (TField* field : dataSet.GetFields())
+        field->SetVisible(false);
+    int index = 0;
+    for (const QString& name : names) {
+        const TFieldDef* def = dataSet.GetFieldDefs().Find(name);
+        if (TField* field = dataSet.FindField(name); field && def && !field->GetVisible()) {
+            field->SetVisible(!def->Attributes.testFlag(faHiddenCol));
+            field->SetIndex(index++);
+        }
     }
 }
 
@@ -73,19 +109,23 @@ bool IsLockFailure(const std::exception& failure)
 void RebuildDataSetFields(TDLTable& dataSet, const QStringList& columnOrder, TRecordNumbers recordNumbers)
 {
     const TControlsDisabled disabled(dataSet);
-    dataSet.Close();
-    dataSet.GetFields().Clear();
-    dataSet.UpdateFieldDefs();
-    AddFields(dataSet, ChooseColumns(dataSet.GetFieldDefs(), columnOrder, recordNumbers));
-    try {
+    DescribeAnew(dataSet);
+    AddFields(dataSet, ChooseColumns(dataSet.GetFieldDefs(), columnOrder, recordNumbers),
+              SplitIdentifierList(dataSet.GetDatabase()->GetKeyFieldNames(dataSet.GetTableName()), u';'));
+    OpenWithFields(dataSet);
+}
+
+void RebuildDataSetFields(TDLQuery& dataSet, const QStringList& columnOrder, TRecordNumbers recordNumbers)
+{
+    const TControlsDisabled disabled(dataSet);
+    if (!dataSet.CanReopen()) {
         dataSet.Open();
-    } catch (const Exception& failure) {
-        if (IsLockFailure(failure))
-            throw;
-        TLogging::LogFailure("RebuildDataSetFields", std::current_exception());
-        dataSet.Close();
-        dataSet.GetFields().Clear();
-        dataSet.Open();
+        return ArrangeFields(dataSet, ChooseColumns(dataSet.GetFieldDefs(), columnOrder, recordNumbers));
     }
-    dataSet.First();
+    DescribeAnew(dataSet);
+    // Which columns are the key shows only at opening, and the statement reads them all in any case.
+    const TFieldDefs& defs = dataSet.GetFieldDefs();
+    AddFields(dataSet, ChooseColumns(defs, columnOrder, recordNumbers), ChooseColumns(defs, {}, TRecordNumbers::Hide));
+    // No second attempt, as for a table: a query may take minutes to fail.
+    dataSet.Open();
 }

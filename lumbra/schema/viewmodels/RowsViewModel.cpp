@@ -120,6 +120,8 @@ void TRowsViewModel::Poll()
     const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
     if (!FRefreshPending || (mayWait && !FPause.hasExpired()))
         return;
+    if (FDataSet->GetActive() && FDataSet->GetDatabase()->IsTransactionUntouched(GetSourceSchema()))
+        return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
     RunRefresh();

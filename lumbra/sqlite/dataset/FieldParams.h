@@ -1,6 +1,6 @@
 #pragma once
 
-// How the values of a dataset's fields go into statements: as Null, qint64, double, QString or QByteArray.
+// How the values of a dataset's fields go into statements: as stored values (Storage.h).
 
 #include "lumbra/sqlite/Storage.h"
 

@@ -4,6 +4,17 @@
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Localize.h"
 
+namespace {
+
+TStatementList SplitStatements(const QString& text)
+{
+    TStatementList statements = SplitSQL(text);
+    statements.removeIf([](QStringView piece) { return !HoldsStatement(piece); });
+    return statements;
+}
+
+} // namespace
+
 TDLQuery::TDLQuery(QObject* owner) : TDLSQLDataSet(owner)
 {
     FSQL.OnChange = {this, &TDLQuery::QueryChanged};
@@ -38,6 +49,15 @@ TParams& TDLQuery::GetParams()
     return FParams;
 }
 
+bool TDLQuery::CanReopen()
+{
+    CheckDatabase();
+    const TStatementList statements = SplitStatements(FText);
+    // Most pragmas take effect when they are prepared.
+    return statements.size() == 1 && TStatementInfo(statements.value(0)).Command != scPragma &&
+           GetDatabase()->PrepareSQL(statements.value(0))->IsQuery();
+}
+
 void TDLQuery::ExecSQL()
 {
     SetSQLStr(FText);
@@ -47,8 +67,7 @@ void TDLQuery::ExecSQL()
 void TDLQuery::Initialize()
 {
     // Behind a UNION a WHERE would filter only the last part, behind an aggregate the wrong rows.
-    TStatementList statements = SplitSQL(FText);
-    statements.removeIf([](QStringView piece) { return !HoldsStatement(piece); });
+    const TStatementList statements = SplitStatements(FText);
     const QString select = StripTerminators(statements.value(0));
     const bool takesWhere = GetFiltered() && statements.size() == 1 && GetDatabase()->IsSimpleSelect(select);
     const QString condition = takesWhere ? GetFilterCondition(select) : QString();

@@ -30,6 +30,8 @@ public:
     TDataSource* GetDataSource() const override { return FDataLink.GetDataSource(); }
     void SetDataSource(TDataSource* source) { FDataLink.SetDataSource(source); }
 
+    /// The text is one query, so that opening it once more does no harm. Runs nothing.
+    bool CanReopen();
     /// Runs every statement without opening, and without parameters.
     void ExecSQL();
 

@@ -35,7 +35,9 @@ void TRowLoader::LoadColumn(const TSQLHandle& row, const TColumn& column, TDLSQL
     switch (storage) {
     case TStorageClass::Integer: return load(RawBytesOf(row.ColumnInteger(column.Index)));
     case TStorageClass::Float: return load(RawBytesOf(row.ColumnFloat(column.Index)));
-    case TStorageClass::Text: return load(row.ColumnUtf16(column.Index));
+    case TStorageClass::Text:
+        return row.InUtf16File() ? load(row.ColumnUtf16(column.Index))
+                                 : record.LoadText(field, row.ColumnUtf8(column.Index));
     case TStorageClass::Blob: {
         const QByteArrayView blob = row.ColumnBlob(column.Index);
         if (blob.size() <= column.LargestBlob)

@@ -196,7 +196,7 @@ void TDLSQLDataSet::InternalOpen()
 
     FSingleSQLHandle = RunUpToLastStatement();
     FCurrentSQL = FSingleSQLHandle->CurrentStatement();
-    FRunsOnce = !FSingleSQLHandle->IsQuery() || FSingleSQLHandle->Info().Command == scPragma;
+    FRunsOnce = FSingleSQLHandle->RunsOnce();
     FSelectInfo = AnalyseStatement(FCurrentSQL);
     if (FAllowPreprocess)
         PreprocessSQL();
@@ -436,12 +436,17 @@ void TDLSQLDataSet::InternalClose()
     Uninitialize();
 }
 
+/// Of the table that the rows come from; "main" where there is no such one table.
+QString TDLSQLDataSet::GetSchema() const
+{
+    return SchemaOrMain(SplitQualifiedName(FInternalTableName).Schema);
+}
+
 /// While the handle lives, nobody can lock us out of the file or change what we see of it.
 std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockForReading()
 {
-    const QString schema = SchemaOrMain(SplitQualifiedName(FInternalTableName).Schema);
     std::unique_ptr<TSQLHandle> lock =
-        FDatabase->TryPrepareSQL("select max(rowid) from " + QuoteName(schema, "sqlite_master"));
+        FDatabase->TryPrepareSQL("select max(rowid) from " + QuoteName(GetSchema(), "sqlite_master"));
     if (lock)
         lock->Step();
     return lock;
@@ -450,7 +455,7 @@ std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockForReading()
 void TDLSQLDataSet::Reload()
 {
     // The rows that a write has returned cannot be had again without writing again.
-    if (GetActive() && FRunsOnce && FSingleSQLHandle->Info().Command != scPragma)
+    if (GetRunsOnce())
         return ApplyFilter();
 
     // Before closing: a locked file must leave the rows on show.
@@ -496,6 +501,16 @@ QVariant TDLSQLDataSet::GetActualValue(const TField& field)
     return GetActiveRow()->GetActualValue(field);
 }
 
+void TDLSQLDataSet::SetActualValue(TField& field, const QVariant& value)
+{
+    CheckFieldsWritable();
+    if (TDLRecData::IsRowIndexField(field))
+        return;
+    GetActiveRow()->LoadActualValue(field, value);
+    GetActiveRow()->SetModified(field, true);
+    FieldChanged(field);
+}
+
 QVariant TDLSQLDataSet::GetActualOldValue(const TField& field)
 {
     TDLRecData* old = GetOldRecData();
@@ -515,8 +530,10 @@ QString TDLSQLDataSet::GetGUIDFieldAsString(const TField& field, TTextQuoting qu
     const TDLSQLiteRecData* row = field.GetDataType() == ftGuid ? GetActiveRow() : nullptr;
     switch (row ? row->GetStorageClass(field) : TStorageClass::Null) {
     case TStorageClass::Blob: return BytesToBlobLiteral(row->GetRawData(field));
-    case TStorageClass::Text:
-        return quoting == TTextQuoting::SqlLiteral ? QuotedStr(row->GetAsString(field)) : row->GetAsString(field);
+    case TStorageClass::Text: {
+        const QString text = row->GetActualDisplayValue(field);
+        return quoting == TTextQuoting::SqlLiteral ? QuotedStr(text) : text;
+    }
     default: return TDLDataSet::GetGUIDFieldAsString(field, quoting);
     }
 }

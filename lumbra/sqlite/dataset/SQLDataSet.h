@@ -43,6 +43,8 @@ public:
     const QString& GetOrderClause() const { return FOrderClause; }
     /// A whole ORDER BY clause, or empty. One that SQLite does not accept is ignored.
     void SetOrderClause(const QString& clause);
+    /// Whether SQLite accepts the clause behind the open statement.
+    bool IsValidOrder(const QString& clause) const;
     /// Closing and opening forget the clause, unless this is set; each opening clears it. Refresh keeps it.
     bool GetKeepOrderClause() const { return FKeepOrderClause; }
     void SetKeepOrderClause(bool value) { FKeepOrderClause = value; }
@@ -60,6 +62,12 @@ public:
     void SetRecordCounting(bool value) { FRecordCounting = value; }
     bool GetInsertNulls() const { return FInsertNulls; }
     void SetInsertNulls(bool value) { FInsertNulls = value; }
+
+    /// The open statement writes or is a pragma. A refresh keeps its rows, and nobody should open it again unasked.
+    bool GetRunsOnce() const { return GetActive() && FRunsOnce; }
+    /// The connection's RunInSavepoint for work on these rows. A pending edit is posted first and so stays out of it.
+    /// After a failure the edit in progress is cancelled, and the rows are read anew once the savepoint has ended.
+    void RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure = TOnFailure::RollBack);
 
     /// The last read was interrupted: the rows seem to end where it stopped.
     bool GetAborted() const { return FAborted; }
@@ -85,11 +93,14 @@ public:
 
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);
+    /// While editing: writes a stored value in its own storage class, whatever the field's type.
+    void SetActualValue(TField& field, const QVariant& value);
     QVariant GetActualOldValue(const TField& field);
     QString GetActualDisplayValue(const TField& field) const;
     QString GetGUIDFieldAsString(const TField& field, TTextQuoting quoting) const override;
     TFieldType DataTypeToSupportedDataType(TFieldType dataType) const override;
     bool RequestFullData(const TField& field) override;
+    bool RecordStillExists() override;
     bool CanReloadField(const TField& field) const override;
 
 protected:
@@ -133,6 +144,7 @@ private:
     TDLSQLiteRecData* GetActiveRow() const { return static_cast<TDLSQLiteRecData*>(GetActiveRecord()); }
     std::unique_ptr<TDLSQLiteRecData> CreateRow();
     void DatabaseDisconnecting(QObject* sender);
+    QString GetSchema() const;
     void RemoveHiddenFields();
     std::unique_ptr<TSQLHandle> RunUpToLastStatement();
     void PreprocessSQL();
@@ -143,7 +155,6 @@ private:
     std::unique_ptr<TSQLHandle> LockForReading();
 
     // Reading: SQLDataSetReading.cpp
-    bool IsValidOrder(const QString& clause) const;
     void ChooseRowSource();
     QString GetOrderedSQL() const;
     std::unique_ptr<TSQLHandle> OpenStatement(const QString& sql);

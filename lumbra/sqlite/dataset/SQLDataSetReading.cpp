@@ -132,7 +132,7 @@ void TDLSQLDataSet::WhileReading(const std::function<void()>& read)
 
 void TDLSQLDataSet::RetryRefusedLoad()
 {
-    if (FDatabase->IsBusy() || IsEditing())
+    if (FDatabase->IsBusy() || IsEditing() || FDatabase->IsTransactionUntouched(GetSchema()))
         return;
     FRetryTimer.stop();
     try {

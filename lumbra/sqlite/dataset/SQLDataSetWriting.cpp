@@ -16,14 +16,30 @@ EDatabaseError RecordNotFound()
     return EDatabaseError(Localize("Record not found"));
 }
 
-/// A default that the database filled in, or a text that is no valid UTF-8, is not in the record as it is stored.
-bool MayDifferFromStored(const QVariant& keyValue)
+} // namespace
+
+void TDLSQLDataSet::RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure)
 {
-    return VarIsNull(keyValue) ||
-           (VarType(keyValue) == TVarType::String && keyValue.toString().contains(QChar::ReplacementCharacter));
+    CheckBrowseMode();
+    try {
+        FDatabase->RunInSavepoint(work, onFailure);
+    } catch (...) {
+        Guard([this] {
+            Cancel();
+            if (GetActive())
+                Refresh();
+        });
+        throw;
+    }
 }
 
-} // namespace
+bool TDLSQLDataSet::RecordStillExists()
+{
+    // An open statement would show the file as it was.
+    if (!FDatabase->GetInTransaction())
+        FDatabase->ResetHandles();
+    return GetKeyFields().isEmpty() || GetState() == dsInsert || RowExists(OldKeyOf(*this));
+}
 
 void TDLSQLDataSet::SetRefreshAfterInsert(bool value)
 {
@@ -111,14 +127,18 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
 /// Whether SQLite may have stored other values than the record holds.
 bool TDLSQLDataSet::NeedsReadBack(const TRowChange& change) const
 {
-    // Many a type that is text to us, JSON for one, has numeric affinity.
     const TDLSQLiteRecData& row = *GetActiveRow();
-    const auto mayHaveBecomeNumber = [&](const TField* field) {
-        return row.GetModified(*field) && row.GetStorageClass(*field) == TStorageClass::Text &&
-               TryStrToFloat(Trim(row.GetAsString(*field)));
+    const auto mayHaveBeenConverted = [&](const TField* field) {
+        const TStorageClass storage = row.GetStorageClass(*field);
+        if (!row.GetModified(*field) || storage == TStorageClass::Null || storage == TStorageClass::Blob)
+            return false;
+        // Many a type that is text to us, JSON for one, has numeric affinity.
+        if (storage == TStorageClass::Text)
+            return TryStrToFloat(Trim(row.GetActualValue(*field).toString())).has_value();
+        return storage != TDLSQLiteRecData::DefaultStorageClass(field->GetDataType());
     };
     return change.TotalChanges > 1 || FTableShape.HasGeneratedColumns() ||
-           std::any_of(GetFields().begin(), GetFields().end(), mayHaveBecomeNumber);
+           std::any_of(GetFields().begin(), GetFields().end(), mayHaveBeenConverted);
 }
 
 /// Where the row that was just written stands among the rows; none when it does not pass their condition.
@@ -151,7 +171,8 @@ void TDLSQLDataSet::EraseRecord(qint64)
     // A row that was gone already, with its parent perhaps, is as good as deleted.
     if (change.Changes == 0 && !FIsView) {
         const TRowKey key = OldKeyOf(*this);
-        if (FTableShape.WithoutRowID && std::ranges::any_of(key.Values, MayDifferFromStored))
+        // A default that the database filled in is not in the record.
+        if (FTableShape.WithoutRowID && key.Values.contains(QVariant()))
             throw RecordNotFound();
         if (RowExists(key))
             throw EDatabaseError(Localize("The database has refused to delete the record."));

@@ -4,6 +4,7 @@
 #include "lumbra/core/values/GUIDVariant.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 
@@ -15,6 +16,8 @@ namespace {
 
 constexpr double Int64Range = 0x1p63;
 constexpr qsizetype GUIDSize = 16;
+/// In place of the storage class, for a text that the record holds as its stored bytes instead of as UTF-16.
+constexpr quint8 RawTextTag = quint8(Null) + 1;
 
 qint64 TruncateOrZero(double value)
 {
@@ -55,7 +58,14 @@ TStorageClass TDLSQLiteRecData::GetStorageClass(const TField& field) const
         return Null;
     // Bytes that were written without a class, the record's number for one, have that of their field.
     const quint8 tag = GetTag(field);
+    if (tag == RawTextTag)
+        return Text;
     return tag == 0 || tag == quint8(Null) ? DefaultStorageClass(field.GetDataType()) : TStorageClass(tag);
+}
+
+bool TDLSQLiteRecData::HoldsRawText(const TField& field) const
+{
+    return GetTag(field) == RawTextTag && GetHasData(field);
 }
 
 void TDLSQLiteRecData::Init()
@@ -75,7 +85,7 @@ QVariant TDLSQLiteRecData::GetActualValue(const TField& field) const
     switch (GetStorageClass(field)) {
     case Integer: return BytesToInt64(GetRawView(field));
     case Float: return BytesToDouble(GetRawView(field));
-    case Text: return GetAsString(field);
+    case Text: return HoldsRawText(field) ? QVariant::fromValue(TRawText{GetRawData(field)}) : GetAsString(field);
     case Blob: return GetRawData(field);
     case Null: break;
     }
@@ -89,13 +99,32 @@ void TDLSQLiteRecData::LoadActualValue(const TField& field, const QVariant& valu
         SetHasData(field, storage != Null);
         SetTag(field, storage == Null ? 0 : quint8(storage));
     };
-    switch (VarType(value)) {
-    case TVarType::Integer: return load(Int64ToBytes(value.toLongLong()), Integer);
-    case TVarType::Float: return load(DoubleToBytes(value.toDouble()), Float);
-    case TVarType::String: return load(StringToBytes(value.toString()), Text);
-    case TVarType::Bytes: return load(value.toByteArray(), Blob);
-    default: return load({}, Null);
+    if (IsRawText(value))
+        return LoadText(field, TextToBytes(value));
+    switch (StorageClassOf(value)) {
+    case Integer: return load(Int64ToBytes(value.toLongLong()), Integer);
+    case Float: return load(DoubleToBytes(value.toDouble()), Float);
+    case Text: return load(StringToBytes(value.toString()), Text);
+    case Blob: return load(value.toByteArray(), Blob);
+    case Null: return load({}, Null);
     }
+}
+
+void TDLSQLiteRecData::LoadText(const TField& field, QByteArrayView bytes)
+{
+    // Most texts are short and plain ASCII, and need neither a decoder nor memory of their own on the way.
+    std::array<char16_t, 256> units;
+    if (bytes.size() <= std::ssize(units)) {
+        char16_t allBits = 0;
+        for (qsizetype index = 0; index < bytes.size(); ++index)
+            allBits |= units[size_t(index)] = quint8(bytes.data()[index]);
+        if (allBits < 0x80)
+            return LoadValue(field, RawBytesOf(units).first(bytes.size() * qsizetype(sizeof(char16_t))), quint8(Text));
+    }
+    if (bytes.isValidUtf8())
+        LoadValue(field, RawBytesOf(DecodeText(bytes)), quint8(Text));
+    else
+        LoadValue(field, bytes, RawTextTag);
 }
 
 QString TDLSQLiteRecData::ReadText(const TField& field) const
@@ -103,7 +132,8 @@ QString TDLSQLiteRecData::ReadText(const TField& field) const
     switch (GetStorageClass(field)) {
     case Integer: return QString::number(BytesToInt64(GetRawView(field)));
     case Float: return FloatToStr(BytesToDouble(GetRawView(field)));
-    default: return GetAsString(field);
+    case Blob: return DecodeText(GetRawView(field));
+    default: return HoldsRawText(field) ? DecodeText(GetRawView(field)) : GetAsString(field);
     }
 }
 
@@ -111,7 +141,7 @@ qint64 TDLSQLiteRecData::ReadInteger(const TField& field) const
 {
     switch (GetStorageClass(field)) {
     case Float: return TruncateOrZero(BytesToDouble(GetRawView(field)));
-    case Text: return TryStrToInt64(GetAsString(field)).value_or(0);
+    case Text: return TryStrToInt64(ReadText(field)).value_or(0);
     default: return BytesToInt64(GetRawView(field));
     }
 }
@@ -120,14 +150,14 @@ double TDLSQLiteRecData::ReadFloat(const TField& field) const
 {
     switch (GetStorageClass(field)) {
     case Integer: return double(BytesToInt64(GetRawView(field)));
-    case Text: return TryStrToFloat(GetAsString(field)).value_or(0);
+    case Text: return TryStrToFloat(ReadText(field)).value_or(0);
     default: return BytesToDouble(GetRawView(field));
     }
 }
 
 bool TDLSQLiteRecData::ReadBoolean(const TField& field) const
 {
-    return ReadInteger(field) != 0 || (GetStorageClass(field) == Text && StartsText("t", GetAsString(field)));
+    return ReadInteger(field) != 0 || (GetStorageClass(field) == Text && StartsText("t", ReadText(field)));
 }
 
 std::optional<TDateTime> TDLSQLiteRecData::ReadDateTime(const TField& field) const
@@ -136,7 +166,7 @@ std::optional<TDateTime> TDLSQLiteRecData::ReadDateTime(const TField& field) con
     switch (GetStorageClass(field)) {
     case Integer: return Int64ToDateTimeByKind(kind, ReadInteger(field));
     case Float: return FloatToDateTimeByKind(kind, ReadFloat(field));
-    default: return TryISO8601ToDateTime(GetAsString(field), kind);
+    default: return TryISO8601ToDateTime(ReadText(field), kind);
     }
 }
 
@@ -145,7 +175,7 @@ std::optional<QUuid> TDLSQLiteRecData::ReadGUID(const TField& field) const
     const TStorageClass storage = GetStorageClass(field);
     if (storage == Blob && GetRawView(field).size() == GUIDSize)
         return BytesToGUID(GetRawView(field));
-    return storage == Text ? TryStoredTextToGUID(GetAsString(field)) : std::nullopt;
+    return storage == Text ? TryStoredTextToGUID(ReadText(field)) : std::nullopt;
 }
 
 QVariant TDLSQLiteRecData::GetField(const TField& field) const
@@ -184,6 +214,8 @@ bool TDLSQLiteRecData::IsSuspicious(const TField& field) const
     const TFieldType type = field.GetDataType();
     if (storage == Null)
         return false;
+    if (HoldsRawText(field))
+        return true;
     if (DateTimeFieldTypes.Contains(type))
         return storage == Blob || !ReadDateTime(field);
     if (type == ftGuid)
@@ -195,12 +227,34 @@ bool TDLSQLiteRecData::IsSuspicious(const TField& field) const
 
 QString TDLSQLiteRecData::GetActualDisplayValue(const TField& field) const
 {
+    return field.IsBinaryIn(*this) ? QString() : field.TextIn(*this, TTextForm::Display);
+}
+
+std::optional<bool> TDLSQLiteRecData::HoldsBytes(const TField& field) const
+{
+    if (!GetHasData(field))
+        return std::nullopt;
+    return GetStorageClass(field) == Blob && !(field.GetDataType() == ftGuid && ReadGUID(field));
+}
+
+/// Whether the value is a number that a float or money field reads without losing a digit.
+bool TDLSQLiteRecData::FitsNumberField(const TField& field) const
+{
+    const TStorageClass storage = GetStorageClass(field);
+    if (IsNumber(storage) && field.GetDataType() == ftCurrency)
+        return VarToDouble(GetField(field)) == ReadFloat(field);
+    if (field.GetDataType() != ftFloat)
+        return false;
+    return storage == Float ||
+           (storage == Integer && !field.GetDisplayFormat().isEmpty() && !IsBeyondDouble(ReadInteger(field)));
+}
+
+std::optional<QString> TDLSQLiteRecData::GetStoredText(const TField& field) const
+{
     const TStorageClass storage = GetStorageClass(field);
     const TFieldType type = field.GetDataType();
-    if (storage == Blob)
-        return type == ftGuid && ReadGUID(field) ? GUIDToString(*ReadGUID(field)) : QString();
-    if (IsNumber(storage) && type == ftFloat && field.GetPrecision() > 0)
-        return field.TextIn(*this, TTextForm::Display);
+    if (storage == Blob || FitsNumberField(field))
+        return std::nullopt;
     if (IsNumber(storage) && DateTimeFieldTypes.Contains(type)) {
         // A number that is no date of the years 1 to 9999 says more as a number.
         static const TDateTime First = EncodeDate(1, 1, 1);
@@ -213,8 +267,9 @@ QString TDLSQLiteRecData::GetActualDisplayValue(const TField& field) const
 
 QByteArray TDLSQLiteRecData::GetBlobData(const TField& field) const
 {
-    const bool isNumberAsText = TextFieldTypes.Contains(field.GetDataType()) && IsNumber(GetStorageClass(field));
-    return isNumberAsText ? StringToBytes(ReadText(field)) : GetRawData(field);
+    const bool needsConverting = IsNumber(GetStorageClass(field)) || HoldsRawText(field);
+    return needsConverting && TextFieldTypes.Contains(field.GetDataType()) ? StringToBytes(ReadText(field))
+                                                                           : GetRawData(field);
 }
 
 void TDLSQLiteRecData::SetBlobData(const TField& field, const QByteArray& value)
@@ -230,12 +285,17 @@ TEncoding TDLSQLiteRecData::GetEncoding() const
 
 QByteArray TDLSQLiteRecData::GetNativeData(const TField& field) const
 {
-    return GetStorageClass(field) == Text ? GetEncoding().GetBytes(GetAsString(field)) : GetRawData(field);
+    const bool isDecoded = GetStorageClass(field) == Text && !HoldsRawText(field);
+    return isDecoded ? GetEncoding().GetBytes(GetAsString(field)) : GetRawData(field);
 }
 
 void TDLSQLiteRecData::SetNativeData(const TField& field, const QByteArray& value)
 {
     const TStorageClass storage = GetHasData(field) ? GetStorageClass(field) : DefaultStorageClass(field.GetDataType());
+    if (storage == Text && GetEncoding() == TEncoding::UTF8()) {
+        LoadText(field, value);
+        return SetModified(field, true);
+    }
     TDLRecData::SetNativeData(field, storage == Text ? StringToBytes(GetEncoding().GetString(value)) : value);
     SetStorageClass(field, storage);
 }

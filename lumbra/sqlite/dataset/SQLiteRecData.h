@@ -7,7 +7,7 @@ class TEncoding;
 
 /// One row that came from SQLite. Each value keeps the storage class it came with and is converted only when
 /// it is read, so what does not fit its field's type goes back to the database unchanged. Reading never fails:
-/// such a value reads as 0, false or the null GUID, and IsSuspicious says so.
+/// such a value reads as 0, false or the null GUID, and IsSuspicious says so; its text is that of what is stored.
 class TDLSQLiteRecData : public TDLRecData {
 public:
     using TDLRecData::TDLRecData;
@@ -17,10 +17,12 @@ public:
     TStorageClass GetStorageClass(const TField& field) const;
     void SetStorageClass(const TField& field, TStorageClass value) { SetTag(field, quint8(value)); }
 
-    /// As it is stored: Null, qint64, double, QString or QByteArray. A blob that is not loaded is empty.
+    /// As it is stored: Null, qint64, double, QString, TRawText or QByteArray. A blob that is not loaded is empty.
     QVariant GetActualValue(const TField& field) const;
     /// Takes a value in one of those forms; whether the field counts as modified does not change.
     void LoadActualValue(const TField& field, const QVariant& value);
+    /// For row loaders: the text of these bytes, valid UTF-8 or not.
+    void LoadText(const TField& field, QByteArrayView bytes);
     /// The stored value as text, with numbers in date fields shown as dates; empty for Null and for blobs.
     QString GetActualDisplayValue(const TField& field) const;
 
@@ -33,6 +35,8 @@ public:
     QVariant GetField(const TField& field) const override;
     void SetField(const TField& field, const QVariant& value) override;
     bool IsSuspicious(const TField& field) const override;
+    std::optional<bool> HoldsBytes(const TField& field) const override;
+    std::optional<QString> GetStoredText(const TField& field) const override;
     QByteArray GetBlobData(const TField& field) const override;
     void SetBlobData(const TField& field, const QByteArray& value) override;
     /// Text is in the encoding of the database.
@@ -40,6 +44,8 @@ public:
     void SetNativeData(const TField& field, const QByteArray& value) override;
 
 private:
+    bool HoldsRawText(const TField& field) const;
+    bool FitsNumberField(const TField& field) const;
     QString ReadText(const TField& field) const;
     qint64 ReadInteger(const TField& field) const;
     double ReadFloat(const TField& field) const;

@@ -3,7 +3,6 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/dataset/FieldDef.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
-#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
@@ -359,14 +358,7 @@ void TDLTable::CreateTable()
     }
     TDLSQLiteDatabase& database = *GetDatabase();
     const QString script = BuildCreateScript();
-    database.Execute("savepoint lumbra_create_table");
-    try {
-        database.Execute(script + "release lumbra_create_table");
-    } catch (...) {
-        if (database.GetInTransaction())
-            Guard([&] { database.Execute("rollback to lumbra_create_table; release lumbra_create_table"); });
-        throw;
-    }
+    database.RunInSavepoint([&] { database.Execute(script); });
     UpdateFieldDefs();
 }
 

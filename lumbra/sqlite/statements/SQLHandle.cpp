@@ -1,8 +1,19 @@
 #include "lumbra/sqlite/statements/SQLHandle.h"
 
+#include "lumbra/core/values/DataConversion.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"
+
+namespace {
+
+/// SQLite refuses a value of the greatest size, as it should a larger one.
+int SizeOf(const QByteArray& bytes)
+{
+    return int(std::min<qsizetype>(bytes.size(), INT_MAX));
+}
+
+} // namespace
 
 TSQLHandle::TSQLHandle(TDLSQLiteDatabase& database, TStatementList statements)
     : FDatabase(&database), FItems(std::move(statements))
@@ -43,6 +54,7 @@ void TSQLHandle::Reset() noexcept
     // The result only repeats that of the last step.
     if (Prepared())
         FDriver->sqlite3_reset(FStatement);
+    FInUtf16File.reset();
     FLastSteppedRecNo = 0;
 }
 
@@ -87,23 +99,31 @@ void TSQLHandle::Bind(int index, const QVariant& value)
 int TSQLHandle::BindValue(int index, const QVariant& value)
 {
     // constData is never null, which SQLite would take for NULL.
-    switch (VarType(value)) {
-    case TVarType::Null: return FDriver->sqlite3_bind_null(FStatement, index);
-    case TVarType::Integer: return FDriver->sqlite3_bind_int64(FStatement, index, VarToInt64(value));
-    case TVarType::Float: return FDriver->sqlite3_bind_double(FStatement, index, VarToDouble(value));
-    case TVarType::String: {
-        // Not as UTF-16: there SQLite takes a leading U+FEFF for a byte order mark and drops it.
-        const QByteArray text = value.toString().toUtf8();
-        const int size = int(std::min<qsizetype>(text.size(), INT_MAX));
-        return FDriver->sqlite3_bind_text(FStatement, index, text.constData(), size, SQLITE_TRANSIENT);
-    }
-    case TVarType::Bytes: {
+    switch (StorageClassOf(value)) {
+    case TStorageClass::Integer: return FDriver->sqlite3_bind_int64(FStatement, index, VarToInt64(value));
+    case TStorageClass::Float: return FDriver->sqlite3_bind_double(FStatement, index, VarToDouble(value));
+    case TStorageClass::Text: return BindText(index, value);
+    case TStorageClass::Blob: {
         const QByteArray bytes = value.toByteArray();
-        const int size = int(std::min<qsizetype>(bytes.size(), INT_MAX));
-        return FDriver->sqlite3_bind_blob(FStatement, index, bytes.constData(), size, SQLITE_TRANSIENT);
+        return FDriver->sqlite3_bind_blob(FStatement, index, bytes.constData(), SizeOf(bytes), SQLITE_TRANSIENT);
     }
-    default: FailAssertion(QString("SQLite cannot store a value of type ") + value.typeName());
+    case TStorageClass::Null: break;
     }
+    return FDriver->sqlite3_bind_null(FStatement, index);
+}
+
+int TSQLHandle::BindText(int index, const QVariant& text)
+{
+    // On its way through UTF-8, half a surrogate pair or U+FFFF would become a replacement character.
+    const QString units = text.toString();
+    if (std::ranges::any_of(units, [](QChar unit) { return unit.isSurrogate() || unit.isNonCharacter(); }) &&
+        InUtf16File()) {
+        // SQLite drops one leading mark, which must not be the text's own.
+        const QByteArray marked = StringToBytes(QChar(QChar::ByteOrderMark) + units);
+        return FDriver->sqlite3_bind_text16(FStatement, index, marked.constData(), SizeOf(marked), SQLITE_TRANSIENT);
+    }
+    const QByteArray bytes = TextToBytes(text);
+    return FDriver->sqlite3_bind_text(FStatement, index, bytes.constData(), SizeOf(bytes), SQLITE_TRANSIENT);
 }
 
 void TSQLHandle::BindValues(const QVariantList& values)
@@ -146,7 +166,8 @@ QVariant TSQLHandle::ColumnValue(int column) const
     switch (StorageClass(column)) {
     case TStorageClass::Integer: return ColumnInteger(column);
     case TStorageClass::Float: return ColumnFloat(column);
-    case TStorageClass::Text: return ColumnText(column);
+    case TStorageClass::Text:
+        return InUtf16File() ? QVariant(BytesToString(ColumnUtf16(column))) : TextFromBytes(ColumnUtf8(column));
     case TStorageClass::Blob: return ColumnBlob(column).toByteArray();
     case TStorageClass::Null: break;
     }
@@ -163,10 +184,20 @@ QVariantList TSQLHandle::RowValues() const
 
 QString TSQLHandle::ColumnText(int column) const
 {
-    const QByteArrayView text = ColumnUtf16(column);
-    QString result(text.size() / qsizetype(sizeof(QChar)), Qt::Uninitialized);
-    std::copy(text.begin(), text.end(), reinterpret_cast<char*>(result.data()));
-    return result;
+    return DecodeText(ColumnUtf8(column));
+}
+
+bool TSQLHandle::InUtf16File() const
+{
+    if (!FInUtf16File)
+        FInUtf16File = Database().GetEncoding() != TEncoding::UTF8();
+    return *FInUtf16File;
+}
+
+QByteArrayView TSQLHandle::ColumnUtf8(int column) const
+{
+    const auto* data = reinterpret_cast<const char*>(FDriver->sqlite3_column_text(FStatement, column));
+    return {data, data ? FDriver->sqlite3_column_bytes(FStatement, column) : 0};
 }
 
 QByteArrayView TSQLHandle::ColumnBlob(int column) const

@@ -12,7 +12,7 @@ class TDLSQLiteDatabase;
 
 /// A script of statements and, once the connection has prepared it, the current one.
 /// Whoever asked for the handle owns it; it may outlive its connection, which then leaves it unprepared.
-/// Main thread. Values are Null, qint64, double, QString or QByteArray.
+/// Main thread. It takes and gives stored values (Storage.h), and changes none of them.
 class TSQLHandle {
 public:
     Q_DISABLE_COPY_MOVE(TSQLHandle)
@@ -27,6 +27,8 @@ public:
     bool Prepared() const { return FStatement != nullptr; }
     /// It gives rows and changes nothing, so running it again does no harm.
     bool IsQuery() const { return FIsQuery; }
+    /// Running it again, or for a pragma even preparing it again, might change something.
+    bool RunsOnce() const { return !FIsQuery || FInfo.Command == scPragma; }
 
     /// Goes to the next row; false at the end. After the end, a failure or a reset the statement starts anew.
     bool Step();
@@ -56,14 +58,20 @@ public:
 
     // These read the row that Step has reached.
     TStorageClass StorageClass(int column) const;
+    /// In its own storage class.
     QVariant ColumnValue(int column) const;
     QVariantList RowValues() const;
+    /// Any value as a text to show: invalid bytes become replacement characters.
     QString ColumnText(int column) const;
     qint64 ColumnInteger(int column) const { return FDriver->sqlite3_column_int64(FStatement, column); }
     double ColumnFloat(int column) const { return FDriver->sqlite3_column_double(FStatement, column); }
-    /// Valid until the next step.
+    // These are valid until the next step, or until the column is read in another way.
     QByteArrayView ColumnBlob(int column) const;
+    /// The bytes of a text, valid UTF-8 or not. Those of a UTF-16 file are converted.
+    QByteArrayView ColumnUtf8(int column) const;
+    /// Only for a value that is a text. In a UTF-16 file this is the way that changes nothing.
     QByteArrayView ColumnUtf16(int column) const;
+    bool InUtf16File() const;
 
 private:
     friend class TDLSQLiteDatabase;
@@ -72,6 +80,7 @@ private:
     QString NextStatement() const { return FLeftOver.isEmpty() ? FItems.value(FNext) : FLeftOver; }
     void DropNextStatement();
     int BindValue(int index, const QVariant& value);
+    int BindText(int index, const QVariant& text);
 
     TDLSQLiteDatabase* FDatabase;
     /// Set while a statement is prepared.
@@ -83,6 +92,7 @@ private:
     QString FLeftOver;
     TStatementInfo FInfo;
     qint64 FLastSteppedRecNo = 0;
+    mutable std::optional<bool> FInUtf16File;
     bool FIsQuery = false;
     bool FKeptAcrossRowChanges = false;
 };

@@ -14,6 +14,10 @@ struct TStatementInfo {
     explicit TStatementInfo(QString sql);
 
     bool ChangesRows() const { return Command == scInsert || Command == scUpdate || Command == scDelete; }
+    bool ControlsTransaction() const
+    {
+        return Command == scBegin || Command == scSavepoint || Command == scRelease || Command == scRollback;
+    }
     bool SetsPragma(QStringView name) const { return PragmaValue && PragmaName == name; }
     /// The key that a key pragma gives to its schema.
     std::optional<QByteArray> PragmaKey() const;

@@ -218,12 +218,15 @@ TEST(Editing, HitsOneRowWhereTheColumnsCollationWouldFindTwo)
     }
 }
 
-TEST(Editing, ADeleteThatCannotNameItsRowIsNoSuccess)
+TEST(Editing, AKeyThatIsNoValidTextNamesItsOwnRow)
 {
-    TTestDatabase db("create table t(k text primary key) without rowid; insert into t values (cast(x'61ff' as text))");
+    TTestDatabase db("create table t(k text primary key, v) without rowid;"
+                     "insert into t values (cast(x'a335' as text), 1), ('£5', 2), (char(65533) || '5', 3)");
     TOpenTable table(db, "t");
-    EXPECT_RAISES(table.Delete(), EDatabaseError, "Record not found");
-    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("1"));
+    EditRow(table, {{"v", "edited"}});
+    EXPECT_THAT(db.Shell("select hex(k) from t where v = 'edited'"), ElementsAre("A335"));
+    table.Delete();
+    EXPECT_THAT(db.Shell("select v from t"), ElementsAre("2", "3"));
 }
 
 TEST(Editing, ADeleteSucceedsOnlyIfTheRowIsGoneAfterwards)
