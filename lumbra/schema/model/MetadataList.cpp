@@ -10,11 +10,9 @@
 
 namespace {
 
-/// A database in memory and a missing file have no canonical path, and go by their text.
+/// A missing file has no canonical path, and goes by its text.
 QString FileIdentity(const QString& fileName)
 {
-    if (IsMemoryDatabase(fileName))
-        return LowerCase(fileName);
     const QString path = QFileInfo(fileName).canonicalFilePath();
     return path.isEmpty() ? fileName : path;
 }
@@ -44,8 +42,10 @@ void TMetadataList::OpenDatabase(const QString& fileName, const QString& alias, 
                                  bool openReadOnly)
 {
     const auto trace = TLogging::BeginProc("TMetadataList.OpenDatabase");
-    if (TDLSQLiteMetadata* open = GetMetadata(fileName))
+    if (TDLSQLiteMetadata* open = GetMetadata(fileName)) {
+        open->GetDatabase()->Open();
         return SetCurrentMetadata(open);
+    }
 
     auto database = std::make_unique<TDLSQLiteDatabaseExt>();
     database->SetSQLite3Driver(SQLite3Drivers().SQLite3Driver());
@@ -98,6 +98,13 @@ void TMetadataList::CloseCurrentDatabase()
     SetCurrentItem(Count() > 0 ? GetItems(std::max(index - 1, 0)) : nullptr);
 }
 
+void TMetadataList::RenameAlias(TDLSQLiteMetadata& metadata, const QString& alias)
+{
+    const QString layout = FLayouts.take(metadata.GetAliasName());
+    FLayouts.insert(alias, layout);
+    metadata.GetDatabase()->SetAliasName(alias);
+}
+
 void TMetadataList::CloseAllDatabases()
 {
     SetCurrentItem(nullptr);
@@ -109,6 +116,8 @@ void TMetadataList::CloseAllDatabases()
 
 TDLSQLiteMetadata* TMetadataList::GetMetadata(const QString& fileName) const
 {
+    if (IsMemoryDatabase(fileName))
+        return nullptr;
     const QString identity = FileIdentity(fileName);
     return FindFirst([&](const auto* open) { return FileIdentity(open->GetDatabase()->GetFileName()) == identity; });
 }

@@ -36,12 +36,15 @@ public:
     explicit TMetadataList(const IDatabaseSettings& settings);
     ~TMetadataList() override;
 
-    /// Makes the database current; one that is open already keeps its alias, key and mode. After a failure it stays
-    /// in the list, closed, unless the failure is fatal: the file is no database, or needs another key.
+    /// Makes the database current. After a failure it stays in the list, closed, unless the failure is fatal: the file
+    /// is no database, or needs another key. A file that is in the list keeps its alias, key and mode, and is connected
+    /// if it was closed; each ":memory:" is a new database.
     void OpenDatabase(const QString& fileName, const QString& alias, const QByteArray& encryptionKey = {},
                       bool openReadOnly = false);
     void CloseCurrentDatabase();
     void CloseAllDatabases();
+    /// The layout goes along.
+    void RenameAlias(TDLSQLiteMetadata& metadata, const QString& alias);
 
     /// By any path that leads to the file. All three answer null when there is none.
     TDLSQLiteMetadata* GetMetadata(const QString& fileName) const;

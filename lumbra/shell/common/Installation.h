@@ -1,0 +1,11 @@
+#pragma once
+
+// What came with the program, or was set up by whoever installed it.
+
+#include <QString>
+
+/// A key of the section "Addresses" in lumbra.ini.
+QString GetAddress(const QString& key, const QString& fallback = {});
+
+/// In the common data folder, or else beside the program; empty when it is in neither.
+QString FindInstalledFile(const QString& relativePath);
