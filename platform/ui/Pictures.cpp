@@ -19,6 +19,8 @@ struct TDrawing {
     std::string_view Name;
     int Size;
     std::string_view Svg;
+    /// Small signs over the lower right and the lower left corner; empty for none.
+    std::string_view Emblems[2];
 };
 
 /// The drawings of one picture stand together, smallest first.
@@ -47,6 +49,46 @@ QByteArray WithTextColor(std::string_view svg, const QColor& color)
     static const QRegularExpression textColor(R"((\.ColorScheme-Text\s*\{\s*color\s*:\s*)#[0-9a-fA-F]+)");
     QString text = QString::fromUtf8(svg.data(), static_cast<qsizetype>(svg.size()));
     return text.replace(textColor, "\\1" + color.name()).toUtf8();
+}
+
+/// A gap around the emblem keeps it apart from the lines below.
+void DrawEmblem(QPainter& painter, const QByteArray& svg, const QRect& picture, Qt::Corner corner)
+{
+    constexpr int EmblemGrid = 8;
+    QSvgRenderer renderer(svg);
+    const QRectF whole = renderer.viewBoxF();
+    const bool isIcon = whole.width() > EmblemGrid;
+    if (isIcon) {
+        // An ordinary icon leaves an eighth free on each side, and needs more room to stay legible.
+        const qreal margin = whole.width() / 8;
+        renderer.setViewBox(whole.adjusted(margin, margin, -margin, -margin));
+    }
+    const int side = picture.width() * (isIcon ? 9 : 8) / 16;
+    const int gap = std::max(1, picture.width() / 16);
+    QRect place(0, 0, side, side);
+    if (corner == Qt::BottomRightCorner)
+        place.moveBottomRight(picture.bottomRight());
+    else
+        place.moveBottomLeft(picture.bottomLeft());
+
+    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.fillRect(place.adjusted(-gap, -gap, 0, 0), Qt::black);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    renderer.render(&painter, place);
+}
+
+/// Some pictures have parts in colours of their own. White ones become holes, or a sign would vanish in its plate.
+void Recolor(QImage& image, const QColor& ink)
+{
+    constexpr int LightestColor = 200;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor pixel = image.pixelColor(x, y);
+            QColor result = ink;
+            result.setAlpha(pixel.lightness() > LightestColor ? 0 : pixel.alpha() * ink.alpha() / 255);
+            image.setPixelColor(x, y, result);
+        }
+    }
 }
 
 /// Draws a picture when it is shown, so that it always has the exact size and the current colours.
@@ -105,12 +147,17 @@ private:
         QImage image(side, side, QImage::Format_ARGB32_Premultiplied);
         image.fill(Qt::transparent);
         QPainter painter(&image);
-        QSvgRenderer(WithTextColor(drawing.Svg, ink)).render(&painter, QRectF(margin, margin, drawnSide, drawnSide));
-        if (mode == QIcon::Disabled) {
-            // Some pictures have parts in colours of their own.
-            painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
-            painter.fillRect(image.rect(), ink);
-        }
+        const QRect place(margin, margin, drawnSide, drawnSide);
+        // Lines that are about to be recoloured must not be taken for white parts.
+        const QColor lines = mode == QIcon::Disabled ? QColor(Qt::black) : ink;
+        QSvgRenderer(WithTextColor(drawing.Svg, lines)).render(&painter, place);
+        if (!drawing.Emblems[1].empty())
+            DrawEmblem(painter, WithTextColor(drawing.Emblems[1], lines), place, Qt::BottomLeftCorner);
+        if (!drawing.Emblems[0].empty())
+            DrawEmblem(painter, WithTextColor(drawing.Emblems[0], lines), place, Qt::BottomRightCorner);
+        painter.end();
+        if (mode == QIcon::Disabled)
+            Recolor(image, ink);
         return image;
     }
 

@@ -148,11 +148,13 @@ void TGalleryForm::AddCommands(TBarManager& bars, TLookAndFeel& look)
     bars.AddToolBar("HeaderPanel", "Header panel", 2)->addWidget(new TZentLabel("Database: shop"));
     TToolBar* toolBar = bars.AddToolBar("bar_File", "File", 1);
     QMenu* commands = bars.menuBar()->addMenu("&Commands");
-    for (const QString name : {"FileNew", "FileOpen", "ExecuteSQL", "StopQuery", "Cut", "Copy", "DeleteItem"}) {
+    for (const QString name :
+         {"FileNew", "FileOpen", "DatabaseCheck", "BeginTransaction", "Commit", "Rollback", "NewTable", "NewView",
+          "NewVirtualTable", "ExecuteSQL", "StopQuery", "Cut", "Copy", "DeleteItem"}) {
         auto* action = new TAction(this);
         action->setText(name);
         action->setIcon(FindPicture("png" + name));
-        action->SetEnabled(name != "StopQuery" && name != "Cut");
+        action->SetEnabled(name != "StopQuery" && name != "NewView");
         toolBar->addAction(action);
         commands->addAction(action);
     }

@@ -10,6 +10,7 @@
 #include <QDBusVirtualObject>
 #include <QProcess>
 #include <QProxyStyle>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSignalSpy>
 #include <QStyle>
@@ -116,6 +117,17 @@ TEST(Pictures, EachOneDrawsSomethingAtTheExactSize)
         EXPECT_TRUE(InkOf(picture).isValid()) << name;
     }
     EXPECT_TRUE(FindPicture("pngNothing").isNull());
+}
+
+TEST(Pictures, ThoseOfTheSchemaAndOfTransactionsDifferEvenWhenDisabled)
+{
+    QHash<QByteArray, QString> seen;
+    for (const QString& name : PictureNames().filter(QRegularExpression("Table|View|Database|Transaction|Commit"))) {
+        const QImage image = FindPicture(name).pixmap(16, QIcon::Disabled).toImage();
+        const QByteArray pixels(reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes());
+        EXPECT_EQ(seen.value(pixels), QString()) << name;
+        seen.insert(pixels, name);
+    }
 }
 
 TEST(Pictures, FollowTheLookAndAreDimmerWhenDisabled)
