@@ -1,0 +1,260 @@
+#include "lumbra/shell/sql/SQLViewModel.h"
+
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/shell/common/Files.h"
+#include "lumbra/shell/sql/ScriptRun.h"
+#include "lumbra/sql/Parser.h"
+#include "lumbra/sqlite/DatabaseExt.h"
+#include "lumbra/ui/forms/DialogServices.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+TLumbraSQLViewModel::TLumbraSQLViewModel(ILumbraBaseSettings& settings, IKeyValueSettings& storedValues,
+                                         const IMainWindow& window)
+    : TRowsViewModel(std::make_unique<TDLQuery>(), settings, window), FSettings(settings), FStoredValues(storedValues)
+{
+    UpdateFileNameCaption();
+}
+
+TLumbraSQLViewModel::~TLumbraSQLViewModel()
+{
+    AnnounceDestruction();
+}
+
+void TLumbraSQLViewModel::SetSQL(const QString& value)
+{
+    if (!ChangeProperty(FSQL, value, "SQL"))
+        return;
+    SetSaved(GetFileName().isEmpty() && IsBlank());
+    if (GetSelectedSQL().isEmpty())
+        SetSelectedSQL(FSQL);
+}
+
+void TLumbraSQLViewModel::SetMetadata(TDLSQLiteMetadata* value)
+{
+    FMetadataEnd.Watch(value, [this] { SetMetadata(nullptr); });
+    if (ChangeProperty(FMetadata, value, "Metadata"))
+        ClearStatus();
+}
+
+void TLumbraSQLViewModel::SetSelected(bool value)
+{
+    if (value != GetSelected())
+        ClearStatus();
+    TRowsViewModel::SetSelected(value);
+}
+
+QString TLumbraSQLViewModel::GetCurrentSQLStatement()
+{
+    QString sql;
+    OnGetCurrentSQLStatement(this, sql);
+    return sql;
+}
+
+void TLumbraSQLViewModel::FormatSQL()
+{
+    const QString formatted = ::FormatSQL(FSQL);
+    if (OnReplaceSQL)
+        OnReplaceSQL(this, formatted);
+    else
+        SetSQL(formatted);
+}
+
+void TLumbraSQLViewModel::QueryAborted(QObject*)
+{
+    if (FRun)
+        FRun->Abort();
+}
+
+/// The script is a copy, because the run refers to stretches of it while the window breathes.
+void TLumbraSQLViewModel::ExecuteScript(const QString script)
+{
+    Assert(!FRun, "The tab is running a script already");
+    OnQueryStarted(this);
+    const auto stopped = qScopeGuard([this] { Guard([this] { OnQueryStopped(this); }); });
+    if (script.isEmpty() || !FMetadata)
+        return;
+
+    TDLSQLiteMetadata& metadata = *FMetadata;
+    metadata.BeginUpdate();
+    const auto endUpdate = qScopeGuard([&] { Guard([&] { metadata.EndUpdate(); }); });
+
+    SetQueryStatus(Localize("Executing query..."));
+    TScriptRun run(*metadata.GetDatabase(), FParamCache,
+                   {std::bind_front(&TLumbraSQLViewModel::OpenResult, this), [this] { OnQueryProgress(this); }});
+    const QScopedValueRollback running(FRun, &run);
+    const auto showStatus = qScopeGuard([&] { Guard([&] { ShowRunStatus(run); }); });
+    run.Execute(script);
+}
+
+void TLumbraSQLViewModel::OpenResult(const QString& sql, const TParams& params)
+{
+    TDLQuery& query = *GetDataSet();
+    query.Close();
+    query.SetDatabase(FMetadata->GetDatabase());
+    query.SetFiltered(false);
+    query.SetFilter({});
+    query.SetKeepOrderClause(false);
+    query.SetSQLText(sql);
+    query.SetParams(params);
+    RebuildDataSetFields(query, {}, GetRecordNumbers());
+    if (query.GetAborted())
+        FRun->Abort();
+    MarkLoaded();
+}
+
+void TLumbraSQLViewModel::ShowRunStatus(const TScriptRun& run)
+{
+    const qint64 rows = run.GetRowsAffected();
+    SetQueryStatus(Localize(run.GetAborted() ? "Query aborted after " : "Query executed in ") +
+                   Format("%d ms", run.GetMilliseconds()));
+    SetRowsAffectedStatus(
+        Localize(rows == 1 ? "%d row affected, %d total" : "%d rows affected, %d total", rows, run.GetTotalChanges()));
+}
+
+void TLumbraSQLViewModel::ClearStatus()
+{
+    SetQueryStatus({});
+    SetRecordNumberStatus({});
+    SetRowsAffectedStatus({});
+}
+
+bool TLumbraSQLViewModel::CanReload() const
+{
+    // A query that the user has stopped would start again, and this time without a button to stop it.
+    const TDLQuery& query = *GetDataSet();
+    return !FRun && query.GetActive() && !query.GetRunsOnce() && !query.GetAborted();
+}
+
+/// Keeps the columns that the user has chosen, if any.
+void TLumbraSQLViewModel::LoadWithColumnLayout()
+{
+    TDLQuery& query = *GetDataSet();
+    QStringList shown;
+    for (const TField* field : query.GetFields()) {
+        if (field->GetVisible() && field->GetFieldName() != RowIndexFieldName)
+            shown.append(field->GetFieldName());
+    }
+    QStringList all;
+    for (const auto& def : query.GetFieldDefs()) {
+        if (!def->Attributes.testFlag(faHiddenCol))
+            all.append(def->Name);
+    }
+    if (shown == all)
+        shown.clear();
+    else if (GetShowRecordNumbers())
+        shown.prepend(RowIndexFieldName);
+    RebuildDataSetFields(query, shown, GetRecordNumbers());
+}
+
+void TLumbraSQLViewModel::RefreshFailed()
+{
+    // Mostly the user has just dropped the table, and needs no message about that.
+    TLogging::LogFailure("TLumbraSQLViewModel.RefreshResults", std::current_exception());
+}
+
+QString TLumbraSQLViewModel::GetSourceSchema() const
+{
+    return GetDataSet()->GetTableInfoRecs().value(0).DatabaseName;
+}
+
+void TLumbraSQLViewModel::SetSaved(bool value)
+{
+    if (ChangeProperty(FSaved, value, "Saved"))
+        UpdateFileNameCaption();
+}
+
+void TLumbraSQLViewModel::Open(const QString& fileName)
+{
+    const auto chosen = fileName.isEmpty() ? ShowSQLFileDialog(FStoredValues, TFileDialogMode::Open) : fileName;
+    if (!chosen)
+        return;
+    SetSQL(FFile.Load(*chosen));
+    FileChanged();
+}
+
+bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
+{
+    const auto chosen =
+        fileName.isEmpty() ? ShowSQLFileDialog(FStoredValues, TFileDialogMode::Save, GetFileName()) : fileName;
+    if (chosen && ConfirmOverwrite(*chosen)) {
+        FFile.Save(FSQL, *chosen);
+        FileChanged();
+        return true;
+    }
+    // An untitled text counts as saved in the program's own file, which is not what the caller has asked for.
+    return FSaved && !GetFileName().isEmpty();
+}
+
+bool TLumbraSQLViewModel::ConfirmOverwrite(const QString& fileName) const
+{
+    return !FFile.WouldDamage(fileName) ||
+           ShowMessageDlg(
+               Localize("%s holds bytes that are no valid text. Saving replaces them for good. Save anyway?", fileName),
+               mtWarning, mbYes | mbNo) == mrYes;
+}
+
+void TLumbraSQLViewModel::SaveUntitled()
+{
+    Assert(GetFileName().isEmpty(), "The script has a file of its own");
+    FFile.SaveUntitled(FSQL);
+    SetSaved(true);
+}
+
+bool TLumbraSQLViewModel::CanClose()
+{
+    if (GetFileName().isEmpty() ? !IsBlank() : !FSaved) {
+        const TModalResult answer = ShowMessageDlg(Localize("Save SQL script?"), mtWarning, mbYes | mbNo | mbCancel);
+        if (answer != mrNo)
+            return answer == mrYes && Save();
+    }
+    FFile.DeleteUntitledFile();
+    return true;
+}
+
+void TLumbraSQLViewModel::DropFile(QObject*, const QString& FileName)
+{
+    if (CanClose())
+        Open(FileName);
+}
+
+void TLumbraSQLViewModel::FileChanged()
+{
+    AddToRecentList(GetFileName(), *FSettings.GetRecentSQLScripts());
+    NotifyPropertyChanged("FileName");
+    NotifyPropertyChanged("Encoding");
+    SetSaved(true);
+    UpdateFileNameCaption();
+}
+
+void TLumbraSQLViewModel::UpdateFileNameCaption()
+{
+    const QString mark = FSaved ? "" : "*";
+    const QString& fileName = GetFileName();
+    SetFileNameCaption(mark + (fileName.isEmpty() ? Localize("<Untitled>") : QFileInfo(fileName).fileName()));
+    SetFileNameHint(fileName.isEmpty() ? QString() : mark + fileName);
+    SetTitle(GetFileNameCaption());
+}
+
+std::optional<QString> ShowSQLFileDialog(IKeyValueSettings& storedValues, TFileDialogMode mode, const QString& fileName)
+{
+    const QString folderKey = "LastSQLScriptFolder";
+    const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
+    dialog->SetIsSaveDialog(mode == TFileDialogMode::Save);
+    dialog->SetOptions(dialog->GetOptions() | (mode == TFileDialogMode::Save ? ofOverwritePrompt : ofFileMustExist));
+    dialog->SetDefaultExt("*.sql");
+    dialog->SetFilter(Format("%s (*.sql)|*.sql|%s (*.*)|*.*", Localize("SQL files"), Localize("All files")));
+    const QFileInfo file(fileName);
+    dialog->SetInitialDir(file.isFile() ? file.absolutePath() : storedValues.GetValues(folderKey));
+    dialog->SetFileName(fileName);
+    if (!dialog->Execute())
+        return std::nullopt;
+    storedValues.SetValues(folderKey, QFileInfo(dialog->GetFileName()).absolutePath());
+    return dialog->GetFileName();
+}

@@ -1,0 +1,131 @@
+#include "lumbra/shell/sql/ScriptFile.h"
+
+#include "lumbra/core/AppFolders.h"
+#include "lumbra/core/files/FileTools.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Streams.h"
+#include "platform/rtl/Text.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+
+QString UntitledFolder(const QString& dataFolder = GetUserDataFolder())
+{
+    return dataFolder + "Settings/";
+}
+
+/// 0 for any other name than that of an untitled script.
+qint64 UntitledNumber(const QString& fileName)
+{
+    static const QRegularExpression pattern(R"(^Query_(\d+)\.sql$)");
+    return pattern.match(QFileInfo(fileName).fileName()).captured(1).toLongLong();
+}
+
+bool IsUntitledIn(const QString& folder, const QFileInfo& file)
+{
+    return UntitledNumber(file.fileName()) > 0 && file.absoluteDir() == QDir(folder);
+}
+
+void CreateFolder(const QString& folder)
+{
+    if (!QDir().mkpath(folder))
+        throw EStreamError(Localize("Failed to create folder: ") + folder);
+}
+
+/// Exclusively: another program may be looking for a free number just now.
+QString CreateUntitledFile(const QString& text)
+{
+    CreateFolder(UntitledFolder());
+    for (int number = 1;; ++number) {
+        QFile file(UntitledFolder() + Format("Query_%d.sql", number));
+        if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, PrivateToUser)) {
+            if (file.exists())
+                continue;
+            throw EStreamError(Localize("Cannot create file \"%s\". %s", file.fileName(), file.errorString()));
+        }
+        auto removeEmptyFile = qScopeGuard([&] { file.remove(); });
+        SaveTextToFile(text, file.fileName());
+        removeEmptyFile.dismiss();
+        return file.fileName();
+    }
+}
+
+} // namespace
+
+QStringList ListUntitledScripts()
+{
+    QStringList files;
+    for (const QString& name : QDir(UntitledFolder()).entryList(QDir::Files)) {
+        if (UntitledNumber(name) > 0)
+            files.append(UntitledFolder() + name);
+    }
+    std::ranges::sort(files, {}, UntitledNumber);
+    return files;
+}
+
+bool IsBlankText(QStringView text)
+{
+    return std::ranges::all_of(text, [](QChar c) { return c <= u' '; });
+}
+
+bool TScriptFile::WouldDamage(const QString& fileName) const
+{
+    return FIsLossy && !FFileName.isEmpty() && QFileInfo(fileName) == QFileInfo(FFileName);
+}
+
+QString TScriptFile::Load(const QString& fileName)
+{
+    const QFileInfo file(fileName);
+    const TLoadedText loaded = LoadTextFromFile(fileName);
+    if (QFileInfo(FUntitledFile) != file)
+        DeleteUntitledFile();
+
+    const bool isOwn = IsUntitledIn(UntitledFolder(), file);
+    const bool isUntitled = isOwn || IsUntitledIn(UntitledFolder(GetCommonDataFolder()), file);
+    FFileName = isUntitled ? QString() : file.absoluteFilePath();
+    FUntitledFile = isOwn ? file.absoluteFilePath() : QString();
+    FUntitledText = isOwn ? loaded.Text : QString();
+    FEncoding = loaded.Encoding;
+    FIsLossy = loaded.IsLossy;
+    return loaded.Text;
+}
+
+void TScriptFile::Save(const QString& text, const QString& fileName)
+{
+    const QFileInfo file(fileName);
+    CreateFolder(file.absolutePath());
+    FEncoding = SaveTextToFile(text, fileName, FEncoding);
+    FFileName = file.absoluteFilePath();
+    FIsLossy = false;
+    if (QFileInfo(FUntitledFile) == file)
+        FUntitledFile.clear();
+    DeleteUntitledFile();
+}
+
+void TScriptFile::SaveUntitled(const QString& text)
+{
+    if (IsBlankText(text))
+        return DeleteUntitledFile();
+    if (!FUntitledFile.isEmpty() && text == FUntitledText)
+        return;
+    if (OwnsUntitledFile())
+        SaveTextToFile(text, FUntitledFile);
+    else
+        FUntitledFile = CreateUntitledFile(text);
+    FUntitledText = text;
+}
+
+void TScriptFile::DeleteUntitledFile()
+{
+    if (QFile file(FUntitledFile); OwnsUntitledFile() && !file.remove())
+        throw EStreamError(Localize("Cannot delete file \"%s\". %s", FUntitledFile, file.errorString()));
+    FUntitledFile.clear();
+    FUntitledText.clear();
+}
+
+bool TScriptFile::OwnsUntitledFile() const
+{
+    return QFileInfo(FUntitledFile).isFile() && LoadTextFromFile(FUntitledFile).Text == FUntitledText;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "lumbra/core/files/Encoding.h"
+
+#include <QStringList>
+
+/// The files in which untitled scripts wait for the next start, in the order of their numbers.
+QStringList ListUntitledScripts();
+
+/// Unlike Trim, this copies nothing.
+bool IsBlankText(QStringView text);
+
+/// The file behind one SQL tab. An untitled tab may have one too, in the program's own folder; several running
+/// programs share that folder, so such a file is only replaced or deleted while it holds what this tab last saw.
+/// Failures raise and name the file. Main thread only.
+class TScriptFile {
+public:
+    /// Empty for an untitled script.
+    const QString& GetFileName() const { return FFileName; }
+    /// Empty only when the script has no file at all.
+    const QString& GetStoredFileName() const { return FFileName.isEmpty() ? FUntitledFile : FFileName; }
+    const TEncoding& GetEncoding() const { return FEncoding; }
+    /// Saving there would also change bytes that the user never touched, because they were no valid text.
+    bool WouldDamage(const QString& fileName) const;
+
+    QString Load(const QString& fileName);
+    void Save(const QString& text, const QString& fileName);
+    /// A blank text gets no file.
+    void SaveUntitled(const QString& text);
+    void DeleteUntitledFile();
+
+private:
+    bool OwnsUntitledFile() const;
+
+    QString FFileName;
+    TEncoding FEncoding = TEncoding::UTF8();
+    bool FIsLossy = false;
+    QString FUntitledFile;
+    /// What that file held when it was last read or written.
+    QString FUntitledText;
+};
