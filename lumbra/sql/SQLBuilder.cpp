@@ -140,6 +140,11 @@ QString TSQLBuilder::GetAsObject(const QString& value)
     return RequoteQualifiedName(value);
 }
 
+QString CloseLineComment(const QString& sql)
+{
+    return QStringView(sql).sliced(sql.lastIndexOf(u'\n') + 1).contains(u"--") ? sql + CrLf : sql;
+}
+
 QString SpaceString(int count)
 {
     return QString(std::max(count, 0), u' ');

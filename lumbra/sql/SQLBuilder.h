@@ -114,6 +114,8 @@ private:
     int FIndent = 0;
 };
 
+/// With a line break where a comment at its end would swallow what follows.
+QString CloseLineComment(const QString& sql);
 /// Empty for a count of 0 or less.
 QString SpaceString(int count);
 

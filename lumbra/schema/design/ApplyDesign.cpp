@@ -1,6 +1,8 @@
 #include "lumbra/schema/design/ApplyDesign.h"
 
+#include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/design/DesignChecks.h"
+#include "lumbra/schema/design/MeaningCheck.h"
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/design/VirtualTableCopy.h"
 #include "lumbra/schema/items/SQLText.h"
@@ -10,6 +12,8 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 /// Around the script's own, so that the checks behind its RELEASE can still undo it.
@@ -18,6 +22,17 @@ const QString OuterSavepoint = QStringLiteral("lumbra_apply_design");
 TSwitch ReadSwitch(TDLSQLiteDatabase& database, const QString& pragma)
 {
     return database.GetStringValue("pragma " + pragma) == u"1" ? TSwitch::On : TSwitch::Off;
+}
+
+/// ALTER TABLE checks the whole schema first, also what has nothing to do with its table.
+void ExplainFaultyObject(const ESQLiteException& failure)
+{
+    static const QRegularExpression faulty("^error in (view|trigger) (?!.* after rename: )(.*?): ([^\r]*)");
+    if (const QRegularExpressionMatch found = faulty.match(failure.Message()); found.hasMatch())
+        throw EDesignRefused(
+            Localize("SQLite renames nothing while a view or a trigger is faulty, so the %s %s must be "
+                     "mended or dropped first: %s",
+                     found.captured(1), found.captured(2), found.captured(3)));
 }
 
 /// One attempt to apply a change.
@@ -91,21 +106,37 @@ private:
             FRefusesQuotedStrings = !former || HasNoQuotedStrings(*former);
         }
         const TDependantsCheck dependants(FDatabase, schema, FChange);
+        const TMeaningCheck meaning(FDatabase, schema, FChange);
         const bool wasAnalyzed = FChange.BuildsTable && former && HasStatistics(schema, *former);
 
         Execute(FChange.Statements);
         if (FChange.Copy)
             CopyVirtualTable(FDatabase, *FChange.Copy);
         Execute(FChange.StatementsAfterCopy);
+        RepeatTriggers();
 
         if (foreignKeys)
             foreignKeys->Verify();
         dependants.Verify();
+        meaning.Verify();
+        if (FChange.Copy)
+            CheckAttachmentsAreKept(schema, TDDLInternalCache(FDatabase));
         if (wasAnalyzed)
             FDatabase.Execute("ANALYZE " + QuoteName(FChange.Name));
     }
 
-    /// They go with the indexes, and without them SQLite may choose far worse plans for the table's queries.
+    void RepeatTriggers() const
+    {
+        if (FChange.TriggersToRepeat.isEmpty())
+            return;
+        const TDDLInternalCache schema(FDatabase);
+        for (const TDDLItem* trigger : TriggersNamed(*schema.Find(FChange.Name), FChange.TriggersToRepeat))
+            Execute({"DROP TRIGGER " + QuoteName(trigger->GetQualifiedName()),
+                     TriggerInSchema(trigger->SQL, trigger->DatabaseName)});
+    }
+
+    /// Statistics are dropped with the indexes, and without them SQLite may choose far worse plans for the table's
+    /// queries.
     bool HasStatistics(const TDDLInternalCache& schema, const TDDLItem& table) const
     {
         const TQualifiedName statistics{table.DatabaseName, "sqlite_stat1"};
@@ -145,7 +176,14 @@ private:
             std::optional<TNoQuotedStrings> strict;
             if (FRefusesQuotedStrings && (command == scCreateTable || command == scCreateIndex))
                 strict.emplace(FDatabase, TNoQuotedStrings::TWhere::Definitions);
-            ExecuteOne(sql);
+            else if (command == scInsert) // The name of a column that is not found would fill every row.
+                strict.emplace(FDatabase, TNoQuotedStrings::TWhere::Queries);
+            try {
+                ExecuteOne(sql);
+            } catch (const ESQLiteException& failure) {
+                ExplainFaultyObject(failure);
+                throw;
+            }
         }
     }
 

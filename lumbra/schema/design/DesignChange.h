@@ -2,6 +2,8 @@
 
 #include "lumbra/schema/items/SQLGen.h"
 
+#include <QHash>
+
 /// A design that is not applied, because something would be lost by it. Nothing has been changed.
 class EDesignRefused : public Exception {
 public:
@@ -20,6 +22,12 @@ struct TPendingCopy {
     TQualifiedName Dest;
 };
 
+/// The bare names of the triggers that a design leaves doing what they did, in pairs.
+struct TKeptTriggers {
+    QStringList Former;
+    QStringList Designed;
+};
+
 /// The statements that turn a stored object into its design, and what ApplyDesignChange must know about them.
 /// A plain value that refers to no item, so it outlives any refresh of the model.
 struct TDesignChange {
@@ -31,7 +39,12 @@ struct TDesignChange {
     TQualifiedName Name;
     /// A table is created that takes the place of the former one, if there is one. Foreign keys must be off for that.
     bool BuildsTable = false;
-    QStringList DroppedColumns = {};
+    /// The designed names by the stored ones.
+    QHash<QString, QString> RenamedColumns = {};
+    TKeptTriggers KeptTriggers = {};
+    /// Triggers fire by the order of their creation. These are created once more at the end, as the renames have
+    /// left them, so that they stay behind an edited one, which can only be created after the renames.
+    QStringList TriggersToRepeat = {};
 
     /// They run in this order, and have no terminators.
     QStringList Statements = {};

@@ -1,6 +1,6 @@
 #include "lumbra/schema/design/DesignChecks.h"
 
-#include "lumbra/schema/model/DDLCache.h"
+#include "lumbra/schema/design/Dependants.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Localize.h"
 
@@ -9,70 +9,11 @@
 
 namespace {
 
-/// Whether a text may name the object. A quote inside the name is doubled there, so only its start is sure.
-bool MayName(const QString& sql, const QString& name)
-{
-    static const QRegularExpression quote("[\"'`]");
-    return sql.contains(name.left(name.indexOf(quote)), Qt::CaseInsensitive);
-}
-
-/// What SQLite says against the statement that `attempt` runs; empty when it has nothing.
-/// Failures that say nothing about the statement, such as a locked or damaged file, pass.
-QString Objection(const std::function<void()>& attempt)
-{
-    try {
-        attempt();
-        return {};
-    } catch (const ESQLiteException& failure) {
-        if (failure.ErrorCode() != SQLITE_ERROR)
-            throw;
-        return failure.Message().section(CrLf, 0, 0);
-    }
-}
-
-/// Other programs bring their own functions, collations and modules, and a view needs no trigger for every event.
+/// Other programs bring their own functions, collations and modules.
 bool IsBrokenReference(const QString& objection)
 {
-    static const QRegularExpression other("no such (function|collation|module)|cannot modify|foreign key mismatch");
+    static const QRegularExpression other("no such (function|collation|module)|foreign key mismatch");
     return !objection.isEmpty() && !objection.contains(other);
-}
-
-/// Preparing them compiles the object and every trigger of it. They begin with EXPLAIN, so that nobody who reads the
-/// SQL log takes them for statements that ran.
-QStringList ExplainedUses(TDLSQLiteDatabase& database, const TQualifiedName& object)
-{
-    QStringList assignments;
-    // A broken view has no columns to tell, and is found by its own query.
-    Objection([&] {
-        for (const TTableShape::TColumn& column : ReadTableColumns(database, object.Schema, object.Name)) {
-            if (!column.Generated)
-                assignments.append(QuoteName(column.Name) + " = null");
-        }
-    });
-    const QString name = QuoteName(object);
-    return {"explain select * from " + name, "explain insert into " + name + " default values",
-            "explain delete from " + name, "explain update " + name + " set " + assignments.join(u", ")};
-}
-
-/// The object itself, the views that build on it however indirectly, and whatever else may use one of these.
-QList<const TDDLItem*> FindDependants(const TDDLInternalCache& schema, const TDDLItem& object)
-{
-    QList<const TDDLItem*> dependants{&object};
-    QSet<const TDDLItem*> found{&object};
-    for (QStringList names{object.Name}; !names.isEmpty();) {
-        const auto uses = [name = names.takeLast()](const TDDLItem* item) { return MayName(item->SQL, name); };
-        for (const TDDLItem& item : schema.Items()) {
-            const bool reads = item.ItemType == TDDLItemType::View || item.ItemType == TDDLItemType::VirtualTable;
-            if (found.contains(&item) ||
-                !((reads && uses(&item)) || std::any_of(item.Triggers.begin(), item.Triggers.end(), uses)))
-                continue;
-            dependants.append(&item);
-            found.insert(&item);
-            if (reads)
-                names.append(item.Name);
-        }
-    }
-    return dependants;
 }
 
 } // namespace
@@ -88,7 +29,9 @@ QList<TQualifiedName> FindChildTables(TDLSQLiteDatabase& database, const TDDLInt
             continue;
         const QStringList parents =
             database.GetRecordSet(SchemaPragmaSQL(parent.Schema, "foreign_key_list", item.Name)).GetColumn("table");
-        if (std::any_of(parents.begin(), parents.end(), [&](const QString& n) { return SameText(n, parent.Name); }))
+        // SQLite cannot be asked about a table whose name is garbled.
+        if ((item.IsGarbled && parents.isEmpty()) ||
+            std::ranges::any_of(parents, [&](const QString& name) { return SameText(name, parent.Name); }))
             children.append(item.GetQualifiedName());
     }
     return children;
@@ -145,7 +88,7 @@ void TForeignKeyCheck::Compare(const TQualifiedName& table, const TFindings& bef
 
 TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
                                    const TDesignChange& change)
-    : FDatabase(database), FDroppedColumns(change.DroppedColumns)
+    : FDatabase(database)
 {
     const TDDLItem* object = change.Former ? schema.Find(change.Former->Name) : nullptr;
     if (!object)
@@ -153,7 +96,6 @@ TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLIntern
     for (const TDDLItem* item : FindDependants(schema, *object)) {
         TDependant dependant{item->GetQualifiedName(), item->ItemType == TDDLItemType::VirtualTable, item == object};
         dependant.Faults = Examine(dependant);
-        dependant.DroppedNamesAsTexts = FindDroppedNamesAsTexts(dependant);
         if (dependant.IsDesigned)
             dependant.Name = change.Name;
         FDependants.append(dependant);
@@ -163,20 +105,14 @@ TDependantsCheck::TDependantsCheck(TDLSQLiteDatabase& database, const TDDLIntern
 void TDependantsCheck::Verify() const
 {
     for (const TDependant& dependant : FDependants) {
-        const auto refuse = [&](const QString& reason) {
-            throw EDesignRefused(
-                Localize("The design was not applied, because %s or one of its triggers would no longer work: %s",
-                         DisplayName(dependant.Name), reason));
-        };
         const QStringList faults = Examine(dependant);
         for (qsizetype index = 0; index < faults.size(); ++index) {
-            if (dependant.Faults[index].isEmpty() && IsBrokenReference(faults[index]))
-                refuse(faults[index]);
-        }
-        const QStringList texts = FindDroppedNamesAsTexts(dependant);
-        for (const QString& text : texts) {
-            if (texts.count(text) > dependant.DroppedNamesAsTexts.count(text))
-                refuse(Localize("no such column: %s", text));
+            // Whoever designs a view may take its triggers away.
+            const bool isDesigned = dependant.IsDesigned && faults[index].contains(u"cannot modify");
+            if (dependant.Faults[index].isEmpty() && IsBrokenReference(faults[index]) && !isDesigned)
+                throw EDesignRefused(
+                    Localize("The design was not applied, because %s or one of its triggers would no longer work: %s",
+                             DisplayName(dependant.Name), faults[index]));
         }
     }
 }
@@ -204,27 +140,16 @@ QStringList TDependantsCheck::Examine(const TDependant& dependant) const
     return faults;
 }
 
-/// Reads the compiled statements, for where switching texts in double quotes off tells nothing: an object may have
-/// relied on others all along, and RENAME COLUMN rewrites all of them with single quotes.
-QStringList TDependantsCheck::FindDroppedNamesAsTexts(const TDependant& dependant) const
+void CheckAttachmentsAreKept(const TDDLInternalCache& before, const TDDLInternalCache& after)
 {
-    constexpr int OpcodeColumn = 1;
-    constexpr int TextColumn = 5;
-    if (FDroppedColumns.isEmpty() || dependant.IsVirtual)
-        return {};
-    QStringList texts;
-    for (const QString& sql : ExplainedUses(FDatabase, dependant.Name)) {
-        // What does not compile is for Examine to judge.
-        Objection([&] {
-            for (const auto program = FDatabase.PrepareSQL(sql); program->Step();) {
-                const QString text = program->ColumnText(TextColumn);
-                if (program->ColumnText(OpcodeColumn) == u"String8" &&
-                    FDroppedColumns.contains(text, Qt::CaseInsensitive))
-                    texts.append(text);
-            }
-        });
+    QSet<QString> remaining;
+    for (const TDDLItem& item : after.Items())
+        remaining.insert(ObjectKey(item.GetQualifiedName()));
+    for (const TDDLItem& item : before.Items()) {
+        if (!item.IsTableOrView() && !item.SQL.isEmpty() && !remaining.contains(ObjectKey(item.GetQualifiedName())))
+            throw EDesignRefused(Localize("The design was not applied, because %s would be dropped together with %s.",
+                                          item.GetShortName(), QuoteNameIfNeeded(item.TableName)));
     }
-    return texts;
 }
 
 TNoQuotedStrings::TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where)

@@ -55,16 +55,16 @@ private:
         bool IsDesigned = false;
         /// One for each way of using it; empty where that works.
         QStringList Faults = {};
-        QStringList DroppedNamesAsTexts = {};
     };
 
     QStringList Examine(const TDependant& dependant) const;
-    QStringList FindDroppedNamesAsTexts(const TDependant& dependant) const;
 
     TDLSQLiteDatabase& FDatabase;
-    QStringList FDroppedColumns;
     QList<TDependant> FDependants;
 };
+
+/// For a virtual table, whose shadow tables take along the indexes and triggers that somebody has put on them.
+void CheckAttachmentsAreKept(const TDDLInternalCache& before, const TDDLInternalCache& after);
 
 /// While it lives, a name in double quotes that is no column is an error instead of a text.
 /// No ALTER TABLE may run meanwhile: it would stumble over every such text in the schema.

@@ -101,11 +101,28 @@ QString StoredStatement(const TMetadataBaseItem& item, const TObjectList* stored
             continue;
         if (trigger && trigger->GetIsTemporary())
             return InSchema(candidate->GetSQL(), TempSchemaName);
-        // Written while its file was "main", it can be read under another name but not run again.
-        const QString target = trigger ? TriggerTargetSchema(candidate->GetSQL()) : QString();
-        return target.isEmpty() || SameText(target, schema) ? InSchema(candidate->GetSQL(), schema) : QString();
+        return trigger ? TriggerInSchema(candidate->GetSQL(), schema) : InSchema(candidate->GetSQL(), schema);
     }
     return {};
+}
+
+TKeptTriggers FindKeptTriggers(const TObjectList* stored, const TObjectList* designed)
+{
+    const auto work = [](const TSQLiteTriggerInfo* trigger) {
+        return std::tie(trigger->GetWhenClause(), trigger->GetDatabaseEvent(), trigger->GetWhenExpression(),
+                        trigger->GetTriggerBody());
+    };
+    TKeptTriggers kept;
+    QList<TSQLiteTriggerInfo*> candidates = ItemsAs<TSQLiteTriggerInfo>(stored);
+    for (const TSQLiteTriggerInfo* trigger : ItemsAs<TSQLiteTriggerInfo>(designed)) {
+        const auto former = std::ranges::find(candidates, work(trigger), work);
+        if (former == candidates.end())
+            continue;
+        kept.Former.append(UnquoteIdentifier((*former)->GetTriggerName()));
+        kept.Designed.append(UnquoteIdentifier(trigger->GetTriggerName()));
+        candidates.erase(former);
+    }
+    return kept;
 }
 
 void KeepTriggersWithObject(const TDesignChange& change, const TObjectList* triggers)

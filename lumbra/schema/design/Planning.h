@@ -31,5 +31,6 @@ QStringList RenameScript(const QString& schema, const QStringList& renames);
 /// What makes an index or trigger of `stored` again that has the same properties as `item`; empty when none has.
 /// Its stored text keeps the comments and spelling that the object model would lose.
 QString StoredStatement(const TMetadataBaseItem& item, const TObjectList* stored, const QString& schema);
+TKeptTriggers FindKeptTriggers(const TObjectList* stored, const TObjectList* designed);
 /// The triggers of a temporary object are temporary without anybody's wish, and stop being so with it.
 void KeepTriggersWithObject(const TDesignChange& change, const TObjectList* triggers);

@@ -1,6 +1,7 @@
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/Localize.h"
 
 #include <QSet>
 
@@ -56,6 +57,71 @@ bool HasConflictClause(const TSQLiteTableInfo& table)
     return !clauses.isEmpty();
 }
 
+/// SQLite would only say that there is a syntax error near ")".
+void CheckNothingIsEmpty(const TSQLiteTableInfo& table)
+{
+    for (const TSQLiteIndexInfo* index : table.SQLiteIndexes()) {
+        if (index->GetIndexFields()->Count() == 0)
+            throw EDesignRefused(
+                Localize("The index %s would have no columns. Give it one, or delete it.", index->GetIndexName()));
+    }
+    for (int number = 1; const TSQLiteUniqueConstraintInfo* unique : *table.GetUniqueConstraints()) {
+        const QString name = unique->GetConstraintName();
+        if (unique->GetFields()->Count() == 0)
+            throw EDesignRefused(Localize("The unique constraint %s would have no columns. Give it one, or delete it.",
+                                          name.isEmpty() ? QString::number(number) : QuoteNameIfNeeded(name)));
+        ++number;
+    }
+    for (const TSQLiteTriggerInfo* trigger : table.SQLiteTriggers()) {
+        if (SameText(trigger->GetDatabaseEvent(), u"UPDATE OF") && trigger->GetColumns()->IsEmpty())
+            throw EDesignRefused(Localize("The trigger %s would have no columns behind UPDATE OF. Give it one, or "
+                                          "delete it.",
+                                          trigger->GetTriggerName()));
+    }
+}
+
+/// None for a column without that kind of constraint.
+using TClauseOf = std::optional<QString> (*)(const TSQLiteTableInfo&, const TSQLiteFieldInfo&);
+
+std::optional<QString> NotNullClause(const TSQLiteTableInfo&, const TSQLiteFieldInfo& field)
+{
+    return field.GetNotNull() ? std::optional(field.GetNotNullConflictClause()) : std::nullopt;
+}
+
+std::optional<QString> KeyClause(const TSQLiteTableInfo& table, const TSQLiteFieldInfo& field)
+{
+    if (field.GetPKDisplay() && !table.UniquesBeforePrimaryKey)
+        return table.GetPrimaryKeyConflictClause();
+    return field.GetUnique() ? std::optional(field.GetUniqueConflictClause()) : std::nullopt;
+}
+
+/// Of two constraints that a row breaks, the order of their columns decides whose conflict clause applies.
+void CheckConflictOrder(const TSQLiteTableInfo& source, const TSQLiteTableInfo& built, TClauseOf clauseOf)
+{
+    struct TPassed {
+        QString Name;
+        qsizetype StoredPlace;
+    };
+    const QStringList storedNames = source.GetFieldNames();
+    QHash<QString, TPassed> lastStoredByClause;
+    for (const TSQLiteFieldInfo* field : built.SQLiteFields()) {
+        const std::optional<QString> clause = clauseOf(built, *field);
+        if (!clause || !field->StoredName)
+            continue;
+        const TPassed column{*field->StoredName, storedNames.indexOf(*field->StoredName)};
+        const QString kind = clause->isEmpty() ? "ABORT" : UpperCase(*clause);
+        for (const auto [otherKind, other] : lastStoredByClause.asKeyValueRange()) {
+            if (otherKind != kind && other.StoredPlace > column.StoredPlace)
+                throw EDesignRefused(
+                    Localize("The columns %s and %s must keep their order, because it decides which of "
+                             "their conflict clauses applies.",
+                             QuoteNameIfNeeded(column.Name), QuoteNameIfNeeded(other.Name)));
+        }
+        if (column.StoredPlace >= lastStoredByClause.value(kind).StoredPlace)
+            lastStoredByClause.insert(kind, column);
+    }
+}
+
 /// Puts what `rewrite` answers in place of each check, indexed expression and condition of a partial index.
 void RewriteExpressions(const TSQLiteTableInfo& table, const std::function<QString(const QString&)>& rewrite)
 {
@@ -83,6 +149,7 @@ public:
         if (source) {
             RestoreStoredNames();
             AdaptExpressions();
+            FChange.KeptTriggers = FindKeptTriggers(source->GetTriggers(), FBuilt->GetTriggers());
         }
     }
 
@@ -92,6 +159,8 @@ public:
         QStringList renames = RenameColumns();
         if (FChange.BuildsTable || !renames.isEmpty())
             CheckComplete(FSource);
+        if (FChange.BuildsTable)
+            CheckDesign();
         if (FSource)
             renames += RenameStatements(*FSource, FChange);
         FChange.Statements = FChange.BuildsTable ? RebuildScript(renames) : RenameScript(FChange.Name.Schema, renames);
@@ -103,6 +172,15 @@ private:
         QString From;
         QString To;
     };
+
+    void CheckDesign() const
+    {
+        CheckNothingIsEmpty(*FBuilt);
+        if (FSource && HasConflictClause(*FBuilt)) {
+            CheckConflictOrder(*FSource, *FBuilt, NotNullClause);
+            CheckConflictOrder(*FSource, *FBuilt, KeyClause);
+        }
+    }
 
     QString FreeColumnName()
     {
@@ -127,14 +205,14 @@ private:
             if (field->StoredName)
                 kept.Add(*field->StoredName);
         }
-        FChange.DroppedColumns = sourceNames;
-        FChange.DroppedColumns.removeIf([&](const QString& name) { return kept.Contains(name); });
         for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
             const QString designed = field->GetFieldName();
             const QString built = field->StoredName.value_or(designed);
             field->SetFieldName(!field->StoredName && kept.Contains(designed) ? FreeColumnName() : built);
             if (field->GetFieldName() != designed)
                 FRenames.append({field->GetFieldName(), designed});
+            if (built != designed)
+                FChange.RenamedColumns.insert(built, designed);
         }
     }
 
@@ -189,7 +267,7 @@ private:
         return aside + renames;
     }
 
-    QStringList RebuildScript(const QStringList& renames) const
+    QStringList RebuildScript(const QStringList& renames)
     {
         const QString& schema = FChange.Name.Schema;
         QStringList script{LegacyAlterTableSQL(schema, TSwitch::On), ForeignKeysSQL(schema, TSwitch::Off),
@@ -200,7 +278,10 @@ private:
         QStringList afterRenames;
         for (int index = 0; index < FBuilt->GetTriggers()->Count(); ++index) {
             const TSQLiteTriggerInfo& trigger = *FBuilt->SQLiteTriggers().at(index);
-            if (renames.isEmpty() || SpeaksOfStoredNames(trigger))
+            const bool precedesRenames = renames.isEmpty() || SpeaksOfStoredNames(trigger);
+            if (precedesRenames ? !afterRenames.isEmpty() : !FChange.TriggersToRepeat.isEmpty())
+                FChange.TriggersToRepeat += UnquoteIdentifier(trigger.GetTriggerName());
+            if (precedesRenames)
                 script += CreateTrigger(trigger);
             else
                 afterRenames += CreateTriggerAsDesigned(index);

@@ -1,5 +1,6 @@
 #include "lumbra/schema/design/VirtualTableCopy.h"
 
+#include "lumbra/schema/design/DesignChecks.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/model/Tables.h"
@@ -16,12 +17,16 @@ std::optional<QString> FtsOption(TDLSQLiteDatabase& database, const TQualifiedNa
     // To FTS3 these would be columns.
     if (!ContainsIdentifier({"fts4", "fts5"}, create.ModuleName))
         return std::nullopt;
+    const bool mayBeAbbreviated = SameIdentifier(create.ModuleName, "fts5") && option == u"content";
+    // Of an option that is given twice, the last counts.
+    std::optional<QString> value;
     for (const QString& argument : create.Arguments) {
         const qsizetype equals = argument.indexOf(u'=');
-        if (equals >= 0 && SameText(Trim(argument.first(equals)), option))
-            return UnquoteIdentifier(Trim(argument.sliced(equals + 1)));
+        const QString name = equals > 0 ? Trim(argument.first(equals)) : QString();
+        if (!name.isEmpty() && (mayBeAbbreviated ? StartsText(name, option) : SameText(name, option)))
+            value = UnquoteIdentifier(Trim(argument.sliced(equals + 1)));
     }
-    return std::nullopt;
+    return value;
 }
 
 /// Asks its shadow tables, because a table without content may refuse to be scanned.
@@ -132,5 +137,7 @@ void CopyVirtualTable(TDLSQLiteDatabase& database, const TPendingCopy& copy)
     // A module that only shows what is kept elsewhere has no rows of its own.
     if (!IsWritable(database, copy.Source) && !IsWritable(database, copy.Dest))
         return;
-    database.Execute(GenerateCopyDataSQL(QuoteName(copy.Source), QuoteName(copy.Dest), MapColumns(database, copy)));
+    const TColumnMappings mapping = MapColumns(database, copy);
+    const TNoQuotedStrings strict(database, TNoQuotedStrings::TWhere::Queries);
+    database.Execute(GenerateCopyDataSQL(QuoteName(copy.Source), QuoteName(copy.Dest), mapping));
 }

@@ -34,7 +34,7 @@ public:
 
     /// None for a new object. A clone keeps it, so that a design can tell whether it is out of date.
     std::optional<TStoredObject> Stored;
-    /// One of its texts did not parse, so its properties tell only a part of it.
+    /// One of its texts did not parse or is no valid UTF-8, so its properties tell only a part of it.
     bool IsIncomplete = false;
 
 protected:

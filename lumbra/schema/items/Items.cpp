@@ -19,7 +19,7 @@ std::function<void()> TCloneableItem::Notifying(const char* propertyName, const 
 
 void TMetadataBaseItem::SetReferences(const QList<QObject*>& items)
 {
-    if (items == FReferences.Objects())
+    if (std::ranges::equal(items, FReferences.Objects()))
         return;
     FReferences.Update([&] {
         FReferences.Clear();

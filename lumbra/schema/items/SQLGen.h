@@ -37,9 +37,8 @@ QString GenerateTableTriggerSQL(const TSQLiteTableInfo& table, const TSQLiteTrig
 QString GenerateViewTriggerSQL(const TSQLiteViewInfo& view, const TSQLiteTriggerInfo& trigger);
 /// The table, its indexes and its triggers, each with its terminator.
 QString GenerateTableDDL(const TSQLiteTableInfo& table);
+/// The query stays exactly as it is written: a column without an alias is named after its text.
 QString GenerateCreateViewSQL(const TSQLiteViewInfo& view);
-/// With that query, exactly as it is written, in place of the view's own.
-QString GenerateCreateViewSQL(const TSQLiteViewInfo& view, const QString& query);
 QString GenerateCreateVirtualTableSQL(const TSQLiteVirtualTableInfo& table);
 
 QString GenerateDeleteAllSQL(const QString& schemaName, const QString& tableName);

@@ -1,7 +1,7 @@
 #include "lumbra/schema/items/SQLGen.h"
 
 #include "lumbra/schema/items/SQLText.h"
-#include "lumbra/sql/Parser.h"
+#include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/sql/model/Tables.h"
 #include "lumbra/sql/model/TriggersAndViews.h"
 
@@ -120,14 +120,24 @@ int ColumnIndex(const TSQLiteTableInfo& table, const QString& name)
         [&](const TBaseFieldInfo* field) { return SameText(field->GetFieldName(), name); }));
 }
 
+bool KeysDifferOnConflict(const TSQLiteTableInfo& table)
+{
+    const auto differs = [&](const QString& clause) { return clause != table.GetPrimaryKeyConflictClause(); };
+    return table.GetUniqueConstraints()->FindFirst([&](auto* key) { return differs(key->GetConflictClause()); }) ||
+           std::ranges::any_of(table.SQLiteFields(), [&](const TSQLiteFieldInfo* field) {
+               return field->GetUnique() && differs(field->GetUniqueConflictClause());
+           });
+}
+
 /// The column at which the primary key is written, or -1.
 int PrimaryKeyColumnIndex(const TSQLiteTableInfo& table)
 {
     if (table.GetPrimaryKeyColumns()->Count() != 1)
         return -1;
     const TSQLitePrimaryKeyFieldInfo& entry = *table.GetPrimaryKeyColumns()->GetItems(0);
-    const bool needsTableLevel =
-        !entry.GetCollate().isEmpty() || (SameText(entry.GetSortOrder(), u"DESC") && !entry.DescendsAtColumn);
+    const bool needsTableLevel = (table.UniquesBeforePrimaryKey && KeysDifferOnConflict(table)) ||
+                                 !entry.GetCollate().isEmpty() ||
+                                 (SameText(entry.GetSortOrder(), u"DESC") && !entry.DescendsAtColumn);
     const int index = entry.GetExpression().isEmpty() ? ColumnIndex(table, entry.GetFieldName()) : -1;
     // Only a column has a place for AUTOINCREMENT, and to a row id neither collation nor direction mean anything.
     const bool isCounted = index >= 0 && entry.GetAutoincrement() &&
@@ -141,6 +151,7 @@ void AddPrimaryKey(TCreateTableStmt& statement, const TSQLiteTableInfo& table)
     const int index = PrimaryKeyColumnIndex(table);
     if (index < 0) {
         statement.PrimaryKeyColumns = IndexColumns(table.GetPrimaryKeyColumns());
+        statement.UniquesBeforePrimaryKey = table.UniquesBeforePrimaryKey.value_or(0);
         statement.PrimaryKeyConstraintName = name;
         statement.PrimaryKeyConflictClause = table.GetPrimaryKeyConflictClause();
         return;
@@ -226,12 +237,6 @@ void SetUpIndex(TCreateIndexStmt& statement, const TBaseIndexInfo& index)
     statement.IndexName = Requoted(index.GetIndexName());
     statement.Unique = index.GetOptions().testFlag(ixUnique);
     statement.Columns = IndexColumns(index.GetIndexFields());
-}
-
-void SetUpView(TCreateViewStmt& statement, const TSQLiteViewInfo& view)
-{
-    statement.ViewName = SetUpCreate(statement, view);
-    statement.Columns = QuoteNames(view.GetColumns());
 }
 
 } // namespace
@@ -335,20 +340,10 @@ QString GenerateTableDDL(const TSQLiteTableInfo& table)
 
 QString GenerateCreateViewSQL(const TSQLiteViewInfo& view)
 {
-    std::unique_ptr<TSQLStmt> query = ParseSQLStatement(view.GetAsClause());
-    if (!query || query->SQLCommand != scSelect)
-        return GenerateCreateViewSQL(view, view.GetAsClause());
     TCreateViewStmt statement;
-    SetUpView(statement, view);
-    statement.SetSelectStmt(std::move(query));
-    return statement.GetText();
-}
-
-QString GenerateCreateViewSQL(const TSQLiteViewInfo& view, const QString& query)
-{
-    TCreateViewStmt statement;
-    SetUpView(statement, view);
-    statement.SetSelectSQL(query);
+    statement.ViewName = SetUpCreate(statement, view);
+    statement.Columns = QuoteNames(view.GetColumns());
+    statement.SetSelectSQL(WithoutTerminator(view.GetAsClause()));
     return statement.GetText();
 }
 

@@ -1,6 +1,8 @@
 #include "lumbra/schema/items/SQLText.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/schema/items/Identifier.h"
+#include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/sql/grammar/Scanner.h"
 
 namespace {
@@ -25,11 +27,6 @@ TSymbol CreatedName(const QString& storedSQL)
 }
 
 } // namespace
-
-QString CloseLineComment(const QString& sql)
-{
-    return QStringView(sql).sliced(sql.lastIndexOf(u'\n') + 1).contains(u"--") ? sql + CrLf : sql;
-}
 
 QString ScriptLine(const QString& sql)
 {
@@ -58,6 +55,36 @@ QString ReplaceColumnNames(const QString& expression,
     return result + expression.sliced(copied);
 }
 
+QString WithoutTerminator(const QString& sql)
+{
+    const TSymbol terminator = FindSymbol(sql, {sym::Semicolon});
+    const bool isLast = terminator.Kind == sym::Semicolon && SymbolAfter(sql, terminator).Kind == sym::Eof;
+    return Trim(isLast ? sql.first(terminator.Pos) : sql);
+}
+
+bool HasStarAndNumberedTerm(const QString& sql)
+{
+    constexpr TSymbolSet BeforeColumn = {sym::Select, sym::Distinct, sym::All, sym::Comma, sym::Dot};
+    bool hasStar = false;
+    bool hasNumber = false;
+    // For each open parenthesis, whether the terms of an ORDER BY or GROUP BY have begun in it.
+    QList<bool> inTerms{false};
+    int before = sym::Eof;
+    for (const TSymbol& symbol : SQLiteScanner().ScanAll(sql)) {
+        if (symbol.Kind == sym::OpenParen)
+            inTerms.append(false);
+        else if (symbol.Kind == sym::CloseParen && inTerms.size() > 1)
+            inTerms.removeLast();
+        else if (TSymbolSet{sym::By, sym::Limit, sym::Select, sym::Semicolon}.Contains(symbol.Kind))
+            inTerms.last() = symbol.Kind == sym::By;
+        hasStar |= symbol.Kind == sym::Star && BeforeColumn.Contains(before);
+        hasNumber |=
+            symbol.Kind == sym::IntegerLiteral && inTerms.last() && (before == sym::By || before == sym::Comma);
+        before = symbol.Kind;
+    }
+    return hasStar && hasNumber;
+}
+
 QString JoinLines(const QString& sql)
 {
     QString result;
@@ -80,6 +107,15 @@ QString WithCreatedName(const QString& storedSQL, const QString& name)
 QString InSchema(const QString& storedSQL, const QString& schema)
 {
     return QString(storedSQL).insert(CreatedName(storedSQL).Pos, QuoteName(schema) + u'.');
+}
+
+QString TriggerInSchema(const QString& storedSQL, const QString& schema)
+{
+    const QString target = TriggerTargetSchema(storedSQL);
+    if (target.isEmpty() || SameText(target, schema) || IsTempSchema(schema))
+        return InSchema(storedSQL, schema);
+    const TSymbol first = SymbolAfter(storedSQL, FindSymbol(storedSQL, {sym::On}));
+    return InSchema(QString(storedSQL).remove(first.Pos, SymbolAfter(storedSQL, first).End() - first.Pos), schema);
 }
 
 QString TriggerTargetSchema(const QString& storedSQL)

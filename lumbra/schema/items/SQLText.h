@@ -9,14 +9,16 @@
 
 // Small operations on SQL that leave the rest of the text as it is. None of them parses, and none fails.
 
-/// With a line break where a comment at its end would swallow what follows.
-QString CloseLineComment(const QString& sql);
 /// The statement, ";" and a line break.
 QString ScriptLine(const QString& sql);
 
 /// Offers each bare name in an expression that may be a column, and puts what `replace` answers in its place.
 QString ReplaceColumnNames(const QString& expression,
                            const std::function<std::optional<QString>(const QString& name)>& replace);
+/// Without the ";" that may end it, and without blanks around it.
+QString WithoutTerminator(const QString& sql);
+/// Whether it selects a "*" and has a column's number behind ORDER BY or GROUP BY.
+bool HasStarAndNumberedTerm(const QString& sql);
 /// A blank in place of each line break between two tokens, and of the comments there.
 QString JoinLines(const QString& sql);
 
@@ -26,6 +28,8 @@ QString JoinLines(const QString& sql);
 QString WithCreatedName(const QString& storedSQL, const QString& name);
 /// The text that makes the same table, index or trigger again in that schema.
 QString InSchema(const QString& storedSQL, const QString& schema);
+/// The same for a trigger. One that was written while its file was "main" may say so behind its ON.
+QString TriggerInSchema(const QString& storedSQL, const QString& schema);
 /// The schema behind a trigger's ON; empty when it names none.
 QString TriggerTargetSchema(const QString& storedSQL);
 /// The bare name behind a virtual table's USING.

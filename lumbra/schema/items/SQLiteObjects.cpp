@@ -28,6 +28,7 @@ void TSQLiteTableInfo::Clear()
 {
     TBaseTableInfo::Clear();
     SetIsShadow(false);
+    UniquesBeforePrimaryKey.reset();
     SetPrimaryKeyConflictClause({});
     SetPrimaryKeyConstraintName({});
     FPrimaryKeyColumns.Clear();
@@ -39,6 +40,7 @@ void TSQLiteTableInfo::Clear()
 void TSQLiteTableInfo::CopyProperties(const QObject* source)
 {
     CopyDesignState(source);
+    UniquesBeforePrimaryKey = CheckedCast<const TSQLiteTableInfo>(source)->UniquesBeforePrimaryKey;
     TBaseTableInfo::CopyProperties(source);
 }
 

@@ -53,6 +53,9 @@ public:
     using TBaseTableInfo::NotifyPropertyChanged;
     void NotifyPropertyChanged(const QString& propertyName) override;
 
+    /// The place of a primary key that is stored behind the columns; none for one that is written at its column.
+    std::optional<std::size_t> UniquesBeforePrimaryKey;
+
 protected:
     QString BuildDDL() const override;
     void FollowColumns(const TColumnChange& change) override;

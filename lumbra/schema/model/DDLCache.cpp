@@ -99,8 +99,11 @@ void TDDLInternalCache::ReadDatabase(TDLSQLiteDatabase& database, const QString&
     const QString reading = Localize("Reading metadata objects");
     const auto rows = database.PrepareSQL("select name, type, tbl_name, sql from " + QuoteName(databaseName, master));
     while (rows->Step()) {
-        const QString sql = rows->ColumnText(3);
-        AddItem({ItemTypeOf(rows->ColumnText(1), sql), databaseName, rows->ColumnText(0), rows->ColumnText(2), sql});
+        const QVariant stored = rows->ColumnValue(3);
+        const bool isGarbled = stored.isValid() && stored.typeId() != QMetaType::QString;
+        const QString sql = isGarbled ? rows->ColumnText(3) : stored.toString();
+        AddItem({ItemTypeOf(rows->ColumnText(1), sql), databaseName, rows->ColumnText(0), rows->ColumnText(2), sql,
+                 isGarbled});
         GetProgress().DoProgress(reading, qint64(FItems.size()), 0);
     }
 }

@@ -29,6 +29,8 @@ struct TDDLItem {
     QString TableName;
     /// Empty for an index that SQLite made for a key.
     QString SQL;
+    /// The stored text is no valid UTF-8, so SQL would make something else.
+    bool IsGarbled = false;
 
     /// Of a virtual table.
     QString ModuleName = {};

@@ -270,7 +270,7 @@ void TDLSQLiteMetadata::RefreshViewReferences()
         changed.insert(FindObject(row->GetQualifiedName()));
     for (TSQLiteViewInfo* view : ItemsAs<TSQLiteViewInfo>(GetViews())) {
         const QList<QObject*> used = FindUsedObjects(*view);
-        if (view->IsIncomplete || used != view->GetReferences()->Objects())
+        if (view->IsIncomplete || !std::ranges::equal(used, view->GetReferences()->Objects()))
             changed.insert(view);
         view->SetReferences(used);
     }

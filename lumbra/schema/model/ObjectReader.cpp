@@ -24,6 +24,7 @@ public:
         object.Clear();
         object.SetSQL(row.SQL);
         object.Stored = row.GetStoredObject();
+        object.IsIncomplete = std::ranges::any_of(QList{&row} + row.Indexes + row.Triggers, &TDDLItem::IsGarbled);
     }
 
     template <class Step>
@@ -42,7 +43,7 @@ public:
     /// The format takes the object's name and the first failure.
     void Finish(const char* failureFormat)
     {
-        FDesignable.IsIncomplete = FFailure != nullptr;
+        FDesignable.IsIncomplete |= FFailure != nullptr;
         FItem.RefreshDDL();
         FDesignable.EndUpdate();
         if (FFailure)
@@ -180,6 +181,7 @@ void AddTableConstraints(TSQLiteTableInfo& table, const TCreateTableStmt& statem
     if (!statement.PrimaryKeyColumns.empty()) {
         AddEntries<TSQLitePrimaryKeyFieldInfo>(*table.GetPrimaryKeyColumns(), statement.PrimaryKeyColumns);
         SetPrimaryKeyOptions(table, statement);
+        table.UniquesBeforePrimaryKey = statement.UniquesBeforePrimaryKey;
     }
     for (const auto& key : statement.ForeignKeys)
         AddForeignKey(table, *key, key->Columns);
@@ -247,9 +249,9 @@ void ParseTriggerSQL(TSQLiteTriggerInfo& trigger)
 void ParseViewSQL(TSQLiteViewInfo& view)
 {
     const auto statement = Parse<TCreateViewStmt>(view.GetSQL());
-    view.SetAsClause(statement->GetSelectStmt()->GetText());
+    view.SetAsClause(ViewQuery(view.GetSQL()));
     view.GetColumns()->SetLines(UnquoteIdentifierList(statement->Columns));
-    view.UsedTableNames = TSQLiteParser(ViewQuery(view.GetSQL())).GetTableNames();
+    view.UsedTableNames = TSQLiteParser(view.GetAsClause()).GetTableNames();
 }
 
 void ParseVirtualTableSQL(TSQLiteVirtualTableInfo& table)

@@ -117,6 +117,8 @@ private:
     std::unique_ptr<TSelectCore> SelectCore();
     std::unique_ptr<TWindowDefn> NamedWindowDefn();
     std::unique_ptr<TResultColumn> ResultColumn();
+    void KeepColumnNames(TSQLStmt* query);
+    void KeepVerbatim(const TSymbol& stretch);
     QString Alias(bool& useAs, const TSymbolSet& alsoNoAlias);
     bool AtJoinWord() const;
     std::unique_ptr<TJoinSource> JoinSource();

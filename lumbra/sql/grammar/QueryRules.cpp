@@ -1,11 +1,21 @@
 #include "lumbra/sql/grammar/BaseParser.h"
 
+#include "platform/rtl/Text.h"
+
 namespace {
 
 constexpr TSymbolSet JoinWords = {sym::Natural, sym::Cross, sym::Inner, sym::Left, sym::Outer, sym::Join};
 constexpr TSymbolSet CompoundOperators = {sym::Union, sym::Intersect, sym::Except};
 constexpr TSymbolSet ClauseWords =
     CompoundOperators | TSymbolSet{sym::Where, sym::Group, sym::Order, sym::Limit, sym::Offset, sym::On, sym::Window};
+
+bool IsPlainColumn(const TExpr& expr)
+{
+    return std::all_of(expr.Items.begin(), expr.Items.end(), [](const auto& element) {
+        const auto* item = dynamic_cast<const TSQLItem*>(element.get());
+        return item && (item->SQLToken == stIdentifier || item->SQLToken == stDot);
+    });
+}
 
 } // namespace
 
@@ -101,10 +111,38 @@ std::unique_ptr<TResultColumn> TSQLiteBaseParser::ResultColumn()
         Expect(sym::Dot);
         column->All = Expect(sym::Star);
     } else {
+        column->SourceStart = NextSymbol().Pos;
         column->Expr = Expr();
+        // A comment at the very end may never be closed.
+        column->SourceEnd = At(sym::Eof) ? CurrentSymbol().End() : NextSymbol().Pos;
     }
     column->ColumnAlias = Alias(column->UseAs, {sym::From});
     return column;
+}
+
+/// SQLite names a column without an alias after its very text, the comments behind it included.
+void TSQLiteBaseParser::KeepColumnNames(TSQLStmt* query)
+{
+    if (const auto* with = dynamic_cast<TWithStmt*>(query))
+        query = with->MainStmt.get();
+    const auto* select = dynamic_cast<TSelectStmt*>(query);
+    if (!select || !select->SelectCore)
+        return;
+    for (const auto& column : select->SelectCore->Columns) {
+        if (!column->Expr || !column->ColumnAlias.isEmpty() || IsPlainColumn(*column->Expr))
+            continue;
+        column->NamingText = Trim(GetSource().mid(column->SourceStart, column->SourceEnd - column->SourceStart));
+        KeepVerbatim({.Kind = sym::NoSymbol, .Pos = column->SourceStart, .Len = column->NamingText.size()});
+    }
+}
+
+void TSQLiteBaseParser::KeepVerbatim(const TSymbol& stretch)
+{
+    const auto from = [this](qsizetype position) {
+        return std::partition_point(FVerbatimStretches.begin(), FVerbatimStretches.end(),
+                                    [position](const TSymbol& other) { return other.Pos < position; });
+    };
+    FVerbatimStretches.insert(FVerbatimStretches.erase(from(stretch.Pos), from(stretch.End())), stretch);
 }
 
 QString TSQLiteBaseParser::Alias(bool& useAs, const TSymbolSet& alsoNoAlias)
@@ -196,6 +234,7 @@ std::unique_ptr<TSingleSource> TSQLiteBaseParser::EnclosedSource()
     auto source = std::make_unique<TSingleSourceSelect>();
     if (AtQuery()) {
         source->SelectStmt = SelectOrWith();
+        KeepColumnNames(source->SelectStmt.get());
     } else if (At(sym::OpenParen) || (AtName() && !AtJoinWord())) {
         source->JoinSource = JoinSource();
     } else {
@@ -238,6 +277,8 @@ std::unique_ptr<TCte> TSQLiteBaseParser::Cte()
     Expect(sym::As);
     Expect(sym::OpenParen);
     cte->SelectStmt = SelectStmt();
+    if (cte->CteTableName->Columns.isEmpty())
+        KeepColumnNames(cte->SelectStmt.get());
     Expect(sym::CloseParen);
     return cte;
 }

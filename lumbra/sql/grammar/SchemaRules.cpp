@@ -60,7 +60,10 @@ std::unique_ptr<TCreateViewStmt> TSQLiteBaseParser::CreateViewStmt()
     view->ViewName = CreatedName(*view, sym::View);
     view->Columns = OptionalEnclosedNames();
     Expect(sym::As);
-    view->SetSelectStmt(SelectOrWith());
+    std::unique_ptr<TSQLStmt> query = SelectOrWith();
+    if (view->Columns.isEmpty())
+        KeepColumnNames(query.get());
+    view->SetSelectStmt(std::move(query));
     return view;
 }
 
@@ -130,7 +133,7 @@ QString TSQLiteBaseParser::ModuleArgument()
         depth += At(sym::OpenParen) - At(sym::CloseParen);
         argument.Len = NextSymbol().End() - argument.Pos;
     }
-    FVerbatimStretches.push_back(argument);
+    KeepVerbatim(argument);
     return TextOf(argument).toString();
 }
 

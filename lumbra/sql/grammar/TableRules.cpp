@@ -42,6 +42,7 @@ std::unique_ptr<TCreateTableStmt> TSQLiteBaseParser::CreateTableStmt()
     table->TableName = CreatedName(*table, sym::Table);
     if (Accept(sym::As)) {
         table->AsSelectStmt = SelectOrWith();
+        KeepColumnNames(table->AsSelectStmt.get());
         return table;
     }
     if (!Accept(sym::OpenParen)) {
@@ -193,6 +194,7 @@ void TSQLiteBaseParser::TablePrimaryKey(TCreateTableStmt& table, const QString& 
         counted->PrimaryKeyConflictClause = ConflictClause();
     } else {
         table.PrimaryKeyColumns = std::move(key);
+        table.UniquesBeforePrimaryKey = table.UniqueConstraints.size();
         table.PrimaryKeyConstraintName = name;
         table.PrimaryKeyConflictClause = ConflictClause();
     }

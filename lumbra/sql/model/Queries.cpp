@@ -37,7 +37,9 @@ void WriteIndexHint(TSQLBuilder& sql, const QString& indexedBy, bool notIndexed)
 
 void TResultColumn::Write(TSQLBuilder& sql) const
 {
-    if (Expr)
+    if (!NamingText.isEmpty())
+        sql.Append(CloseLineComment(NamingText));
+    else if (Expr)
         sql.Append(Expr);
     else if (All)
         sql.AppendQualifier(DatabaseName).AppendQualifier(TableName).Append("*");

@@ -18,6 +18,12 @@ public:
     QString ColumnName;
     QString ColumnAlias;
     bool UseAs = false;
+
+    /// Written in place of `Expr` where others know the column by its text, as in a view or a subquery.
+    QString NamingText;
+    /// Where the parser read `Expr`, up to the token behind it.
+    qsizetype SourceStart = 0;
+    qsizetype SourceEnd = 0;
 };
 
 /// Something that a FROM clause reads rows from.

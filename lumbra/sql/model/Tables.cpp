@@ -7,6 +7,7 @@
 #include "platform/rtl/Text.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -54,8 +55,8 @@ void WriteConflictClause(TSQLBuilder& sql, const QString& resolution)
     sql.AppendOptionalKeyword(" ON CONFLICT ", resolution);
 }
 
-template <class Constraint>
-void WriteTableConstraints(TSQLBuilder& sql, const TSQLElements<Constraint>& constraints)
+template <class List>
+void WriteTableConstraints(TSQLBuilder& sql, const List& constraints)
 {
     for (const auto& constraint : constraints)
         sql.Append(", ").NewIndentedLine().Append(constraint);
@@ -213,6 +214,11 @@ void TCreateTableStmt::Write(TSQLBuilder& sql) const
     }
 
     sql.Append("(").AppendCompactLines(ColumnDefs, sql.GetIndentWidth());
+    const std::span uniques(UniqueConstraints);
+    const auto differs = [this](const auto& key) { return !SameText(key->ConflictClause, PrimaryKeyConflictClause); };
+    const bool orderMatters = std::any_of(uniques.begin(), uniques.end(), differs);
+    const std::size_t before = orderMatters ? std::min(UniquesBeforePrimaryKey, uniques.size()) : 0;
+    WriteTableConstraints(sql, uniques.first(before));
     if (!PrimaryKeyColumns.empty()) {
         WriteConstraintName(sql.Append(", ").NewIndentedLine(), PrimaryKeyConstraintName);
         sql.AppendKeyword("PRIMARY KEY").AppendEnclosed(PrimaryKeyColumns);
@@ -220,7 +226,7 @@ void TCreateTableStmt::Write(TSQLBuilder& sql) const
     }
     WriteTableConstraints(sql, ForeignKeys);
     WriteTableConstraints(sql, CheckConstraints);
-    WriteTableConstraints(sql, UniqueConstraints);
+    WriteTableConstraints(sql, uniques.subspan(before));
     sql.Append(")").AppendKeywordIf(WithoutRowid, " WITHOUT ROWID");
 }
 

@@ -194,6 +194,8 @@ public:
     TSQLElements<TForeignKeyTableConstraint> ForeignKeys;
     TSQLElements<TCheckConstraint> CheckConstraints;
     TSQLElements<TUniqueTableConstraint> UniqueConstraints;
+    /// The order of the keys decides whose conflict clause applies to a row that breaks several.
+    std::size_t UniquesBeforePrimaryKey = 0;
     bool WithoutRowid = false;
 };
 

@@ -127,7 +127,8 @@ TEST(VirtualTableDesign, OtherModules)
 
 TEST(VirtualTableDesign, ATableWithoutContentCanOnlyBeRenamed)
 {
-    for (const char* module : {"fts5(a, content='')", "fts5(a, content='', columnsize=0)", "fts4(a, content=\"\")"}) {
+    for (const char* module :
+         {"fts5(a, content='')", "fts5(a, Cont='')", "fts5(a, content='', columnsize=0)", "fts4(a, content=\"\")"}) {
         SCOPED_TRACE(module);
         TWorkbench bench(
             QString("create virtual table f using %1; insert into f(rowid, a) values (2, 'x')").arg(module));

@@ -221,6 +221,23 @@ TEST(RoundTrip, SchemaStatements)
     }
 }
 
+TEST(RoundTrip, ColumnsThatAreNamedAfterTheirTextKeepTheirNames)
+{
+    for (const char* script : {
+             "select [count(*)], b from (select count(*), b from t group by b)",
+             "with n as (select count(*) /* all */ from t) select [count(*) /* all */] from n",
+             "create view n as select a+1 -- next\n from t; select name from pragma_table_info('n')",
+             "create table n as with m as (select 1) select (select max(a+b) from (select a+1, a, b from t)) from m;"
+             "select name from pragma_table_info('n')",
+         }) {
+        const QString formatted = FormatSQL(script);
+        SCOPED_TRACE(formatted);
+        const QString rows = Schema + "insert into t(a, b) values (1, 2);";
+        EXPECT_EQ(TBareEngine(rows).Run(formatted), TBareEngine(rows).Run(script));
+        EXPECT_EQ(FormatSQL(formatted), formatted);
+    }
+}
+
 TEST(RoundTrip, AsLongAsSQLiteTakesThem)
 {
     ExpectSameProgram({

@@ -1,0 +1,193 @@
+#include "tests/lumbra/schema/Workbench.h"
+
+// A design changes what was designed, and nothing else.
+
+namespace {
+
+using TEdit = std::function<void(TSQLiteTableInfo&)>;
+
+const TEdit DeleteId = [](auto& design) { DeleteColumn(design, "id"); };
+const TEdit MoveFirst = [](auto& design) { design.GetFields()->Move(0, 1); };
+const TEdit AddN = [](auto& design) { AddColumn(design, "n"); };
+
+TEdit Rename(const QString& from, const QString& to)
+{
+    return [=](auto& design) { Column(design, from).SetFieldName(to); };
+}
+
+const QString Tables = "create table t(id, k unique, z); create table a(id, n); create table o(x);"
+                       "insert into t values (1, 2, 3); insert into a values (1, 1), (5, 5);";
+
+QString OnInsert(const QString& body)
+{
+    return "create trigger g after insert on o begin " + body + "; end;";
+}
+
+TEST(DesignMeaning, WhatWouldMakeAViewOrTriggerDoSomethingElseIsRefused)
+{
+    struct TCase {
+        QString Script;
+        TEdit Edit;
+        const char* Reason;
+    };
+    const QString deletes = OnInsert("delete from a where id in (select id from t)");
+    const QString updatable = "create view v as select k, z from t; create trigger u instead of update of ";
+    const TCase cases[] = {
+        {deletes, DeleteId, "because o or"},
+        {deletes + "create view broken as select gone from t", DeleteId, "because o or"},
+        {deletes, [](auto& design) { DeleteId(design), Rename("k", "id")(design); }, "because o or"},
+        {"create view v as select * from t;" + OnInsert("delete from a where id in (select id from v)"), DeleteId,
+         "because o or"},
+        {"create view v as select k as id from t where id > 1", DeleteId, "because v or"},
+        {"create view v as select n from a natural join t", DeleteId, "because v or"},
+        {"create view v as select n from a natural join t", Rename("id", "no"), "because v or"},
+        {OnInsert(
+             "insert into t(k) values (1) on conflict (k) do update set z = (select max((select id from t)) from a)"),
+         DeleteId, "because o or"},
+        {"create trigger g after insert on t begin delete from a where id in (select id from t); end",
+         [](TSQLiteTableInfo& design) {
+             DeleteId(design);
+             design.SQLiteTriggers().front()->SetWhenExpression("new.k > 0");
+         },
+         "because t or"},
+        {OnInsert("delete from a where n in (select n from t)"), AddN, "would take a new column"},
+        {OnInsert("delete from a where n in (select n from t)"), Rename("k", "n"), "because o or"},
+        {"create view v as select (select 1 from a where k = 2) from t", Rename("k", "n"), "because v or"},
+        {OnInsert("insert into t values (1, 2, new.x)"), MoveFirst, "order of the columns"},
+        {OnInsert("insert into t values (1, 2, new.x)"), [](auto& design) { DeleteId(design), AddN(design); },
+         "order of the columns"},
+        {"create table copy(a, b, c);" + OnInsert("insert into copy select * from t"), MoveFirst,
+         "order of the columns"},
+        {"create view v(a, b, c) as select * from t", MoveFirst, "because v or"},
+        {"create view v as select * from t union select 1, 2, 3", MoveFirst, "because v or"},
+        {"create view v as select * from t order by z, 1", MoveFirst, "because v or"},
+        {updatable + "k on v begin select 1; end", Rename("k", "j"), "because v or"},
+        {updatable + "k, z on v begin select 1; end", Rename("k", "j"), "because v or"},
+    };
+    for (const TCase& test : cases) {
+        SCOPED_TRACE(test.Script);
+        TWorkbench bench(Tables + test.Script);
+        test.Edit(bench.Design("t"));
+        bench.ExpectRefusal(test.Reason);
+    }
+}
+
+TEST(DesignMeaning, WhatNothingStandsAgainstIsApplied)
+{
+    const std::pair<QString, TEdit> cases[] = {
+        {"create view v as select * from t; create view w as select k from v order by 1", DeleteId},
+        {"create view v as select * from t; create view w as select k from v order by 1", MoveFirst},
+        {"create view broken as select gone from t", DeleteId},
+        {"create trigger g after update of id, k on t begin insert into o values (new.k); end", DeleteId},
+        {"create view v as select * from t; create trigger u instead of update of id, k on v begin select 1; end",
+         DeleteId},
+        {OnInsert("delete from a where id in (select k from t) and exists (select * from t)"), DeleteId},
+        {OnInsert("insert into t(id, k) values (1, 7) on conflict (k) do nothing"), MoveFirst},
+        {OnInsert("insert into t values (1, 7, 8)"), Rename("k", "j")},
+        {"create view v as select k + 1, \"a text\" from t", Rename("k", "j")},
+        {"create view v as select id from t", [](auto& design) { DeleteId(design), AddColumn(design, "id"); }},
+    };
+    for (const auto& [script, edit] : cases) {
+        SCOPED_TRACE(script);
+        TWorkbench bench(Tables + script);
+        edit(bench.Design("t"));
+        bench.Apply();
+        EXPECT_EQ(bench.Shell("insert into o values (1); select count(*) from a; select min(z) from t;"), "2 3");
+    }
+}
+
+TEST(DesignMeaning, AViewMayNotLoseAColumnThatATriggerNames)
+{
+    TWorkbench bench(Tables + "create view v as select id, k from t;" +
+                     OnInsert("delete from a where id in (select id from v)"));
+    bench.Design<TSQLiteViewInfo>("v").SetAsClause("select k from t");
+    bench.ExpectRefusal("because o or");
+}
+
+TEST(DesignMeaning, DefinitionsThatAreNoUtf8AreNotWrittenAnew)
+{
+    // The shell is given UTF-8, so Latin-1 is put in afterwards.
+    const QString toLatin1 = "; pragma writable_schema = on; update sqlite_master set sql = replace(sql, 'ä', x'e4')";
+    SetIdentifierQuoteChars("\"\"");
+    for (const char* script :
+         {"create table t(id, länge); insert into t values (1, 2)", "create table t(id check (id <> 'März'))",
+          "create table t(id); create index i on t(id) where id <> 'März'",
+          "create table t(id); create trigger g after insert on t begin select 'März'; end"}) {
+        SCOPED_TRACE(script);
+        TWorkbench bench(script + toLatin1);
+        AddN(bench.Design("t"));
+        bench.ExpectRefusal("could not be read completely");
+    }
+    SetIdentifierQuoteChars("[]");
+
+    TWorkbench bench("create view v as select 'März' as m" + toLatin1);
+    bench.Design<TSQLiteViewInfo>("v").SetViewName("w");
+    bench.ExpectRefusal("could not be read completely");
+}
+
+TEST(DesignMeaning, KeysWithOtherConflictClausesKeepTheirOrder)
+{
+    for (const char* columns :
+         {"a, b, unique (b) on conflict ignore, primary key (a)",
+          "a, b, primary key (a), unique (b) on conflict ignore", "a, b unique on conflict ignore, primary key (a)"}) {
+        SCOPED_TRACE(columns);
+        TWorkbench bench(QString("create table t(%1); insert into t values (1, 2)").arg(columns));
+        const auto insertFails = [&] {
+            return RaisedMessage([&] { bench.Connection().Execute("insert into t(a, b) values (1, 2)"); })
+                .contains("UNIQUE");
+        };
+        const bool before = insertFails();
+        AddN(bench.Design("t"));
+        bench.Apply();
+        EXPECT_EQ(insertFails(), before);
+    }
+    for (const char* columns :
+         {"a primary key, b unique on conflict ignore", "a not null on conflict ignore, b not null"}) {
+        TWorkbench bench(QString("create table t(%1)").arg(columns));
+        MoveFirst(bench.Design("t"));
+        bench.ExpectRefusal("The columns a and b must keep their order");
+    }
+}
+
+TEST(DesignMeaning, TriggersKeepTheirOrderBesideARename)
+{
+    TWorkbench bench("create table t(a); create table log(x);"
+                     "create trigger first after insert on t begin insert into log values ('first'); end;"
+                     "create trigger second after insert on t begin insert into log values (new.a); end");
+    const QString fire = "delete from log; insert into t values ('second'); select * from log;";
+    const QString before = bench.Shell(fire);
+    TSQLiteTableInfo& design = bench.Design("t");
+    Rename("a", "b")(design);
+    design.SQLiteTriggers().front()->SetTriggerBody("insert into log select 'first' where new.b notnull");
+    bench.Apply();
+    EXPECT_EQ(bench.Shell(fire), before);
+}
+
+TEST(DesignMeaning, AnEditedQueryKeepsTheNamesOfItsColumns)
+{
+    TWorkbench bench("create table t(x); insert into t values (4); create view v as SELECT count(*), max(x) FROM t");
+    auto& design = bench.Design<TSQLiteViewInfo>("v");
+    design.SetAsClause(design.GetAsClause() + " WHERE x>0;");
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("select [count(*)], [max(x)] from v;"), "1|4");
+}
+
+TEST(DesignMeaning, WhatStandsOnAShadowTableIsNotDropped)
+{
+    for (const char* attachment :
+         {"create trigger g after insert on f_content begin select 1; end", "create index g on f_content(c0)"}) {
+        TWorkbench bench(QString("create virtual table f using fts5(a);") + attachment);
+        bench.Design<TSQLiteVirtualTableInfo>("f").SetModuleArguments("a\nb");
+        bench.ExpectRefusal("g would be dropped together with f_content");
+    }
+}
+
+TEST(DesignMeaning, TheLastForeignKeyCanBeDeleted)
+{
+    TWorkbench bench("create table p(x primary key); create table t(a references p)");
+    bench.Design("t").GetForeignKeys()->Clear();
+    bench.Apply();
+    EXPECT_EQ(bench.Stored("t").GetReferences()->Count(), 0);
+}
+
+} // namespace
