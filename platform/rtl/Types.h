@@ -18,6 +18,17 @@ public:
     QString Value;
 };
 
+struct TDirectoryName {
+    Q_GADGET
+    Q_PROPERTY(QString Value MEMBER Value)
+public:
+    TDirectoryName(QString value = {}) : Value(std::move(value)) {}
+    operator const QString&() const { return Value; }
+    bool operator==(const TDirectoryName&) const = default;
+
+    QString Value;
+};
+
 /// A colour as it is stored: 0x00BBGGRR, or one of the special numbers that the windows define.
 struct TColor {
     Q_GADGET

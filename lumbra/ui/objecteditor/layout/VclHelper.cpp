@@ -1,0 +1,149 @@
+#include "lumbra/ui/objecteditor/layout/VclHelper.h"
+
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/core/objects/ObjectProperties.h"
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/objecteditor/layout/ViewControls.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QGuiApplication>
+#include <QTabBar>
+
+TVclHelper::TVclHelper(QWidget& container, TClass sourceClass, TEditorContextRef context)
+    : TObjectEditorHelper(container, sourceClass, std::move(context)), FPanel(new TObjectViewPanel(container))
+{
+    FUxNotify.Add(this, {this, &TVclHelper::MetricsChanged});
+}
+
+TVclHelper::~TVclHelper()
+{
+    // First the bindings: a control that loses the focus as it goes would still write to the buffer.
+    Guard([this] { Detach(); });
+    delete FPanel;
+}
+
+void TVclHelper::Retire()
+{
+    TObjectEditorHelper::Retire();
+    FUxNotify.Remove(this, {this, &TVclHelper::MetricsChanged});
+    FPanel->hide();
+}
+
+TForm* TVclHelper::GetForm() const
+{
+    return qobject_cast<TForm*>(Owner());
+}
+
+int TVclHelper::GetTabIndex() const
+{
+    return std::max(FPageControl->currentIndex(), 0);
+}
+
+void TVclHelper::SetTabIndex(int value)
+{
+    if (FPageControl->GetPage(value))
+        FPageControl->setCurrentIndex(value);
+}
+
+void TVclHelper::MapListBoxToPageControl()
+{
+    FPageControl->OnChange = {this, &TVclHelper::PageChanged};
+    if (FPageList)
+        FPageList->OnFocusedNodeChanged = {this, [this](QObject*) { SetTabIndex(FPageList->GetItemIndex()); }};
+}
+
+void TVclHelper::PageChanged(QObject*)
+{
+    if (FPageList)
+        FPageList->SetItemIndex(GetTabIndex());
+    // Who walks through the pages with the arrow keys needs the focus where it is.
+    const bool onSelector = (FPageList && FPageList->hasFocus()) || FPageControl->tabBar()->hasFocus();
+    if (!onSelector || QGuiApplication::mouseButtons() != Qt::NoButton)
+        FAsync->DoLater({this, &TVclHelper::FocusFirstControl}, toIfNotQueued);
+    OnChange(this);
+}
+
+void TVclHelper::FocusFirstControl()
+{
+    FPanel->FocusFirstControl();
+}
+
+void TVclHelper::Realign(std::function<void(const IUxGuide&)> setSizes)
+{
+    FRealignments.emplace_back(std::move(setSizes))(GetUxGuide());
+}
+
+void TVclHelper::MetricsChanged(QObject*)
+{
+    if (TForm* form = GetForm(); form && GetUxGuide().GetMainForm() && form != GetUxGuide().GetMainForm())
+        form->setFont(GetUxGuide().GetMainFont());
+    for (const auto& setSizes : FRealignments)
+        setSizes(GetUxGuide());
+    AlignLabels();
+}
+
+void TVclHelper::AlignLabels()
+{
+    constexpr int Slack = 4;
+    for (const QList<TZentLabel*>& labels : std::as_const(FLabelsByPage)) {
+        int widest = 0;
+        for (const TZentLabel* label : labels)
+            widest = std::max(widest, label->fontMetrics().size(0, label->text()).width());
+        for (TZentLabel* label : labels)
+            label->setFixedWidth(widest + Slack);
+    }
+}
+
+void TVclHelper::EnableButtons()
+{
+    if (!GetBuffered() || !GetBuffer())
+        return;
+    const auto trace = TLogging::BeginProc("TVclHelper.BufferPropertyChange");
+    // What is still being typed may be the only change, or the one that mends the object: ApplyClick finds out.
+    const bool typing = HasPendingEdit();
+    const TEditorContextRef& context = GetContext();
+    const bool changed = typing || !SameObjectProperties(GetBuffer(), GetSource());
+    const bool valid = typing || !context || context->IsValid(GetBuffer());
+
+    const auto enable = [](TZentButton* button, bool enabled) {
+        if (button)
+            button->setEnabled(enabled);
+    };
+    enable(FOkButton, valid && (changed || !context || context->GetAcceptSameValue()));
+    enable(FApplyButton, valid && changed);
+    enable(FCancelButton, changed || GetForm());
+}
+
+void TVclHelper::ApplyClick(QObject* sender)
+{
+    EndEdits();
+    EnableButtons();
+    // A failure, even a silent one, keeps the form open.
+    if (!CheckedCast<QWidget>(sender)->isEnabled())
+        throw EAbort();
+    Apply(sender);
+}
+
+void TVclHelper::CreateCancelAction()
+{
+    FCancelAction = new QAction(Localize("Cancel"), this);
+    ConnectGuarded(FCancelAction, &QAction::triggered, this, [this] { CancelClick(FCancelAction); });
+    FPanel->OnEscape = {this, [this](QObject*) { FCancelAction->trigger(); }};
+}
+
+void TVclHelper::CancelClick(QObject* Sender)
+{
+    const QPointer<TForm> form = GetForm();
+    Cancel(Sender);
+    if (form)
+        form->SetModalResult(mrCancel);
+}
+
+bool TVclHelper::ConfirmReset()
+{
+    return ShowMessageDlg(Localize("Reset to default values?"), mtWarning, mbYes | mbNo) == mrYes;
+}
