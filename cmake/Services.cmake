@@ -6,7 +6,7 @@ add_custom_target(debs_all)
 # add_service(<name> VERSION <21.009.01> REVISION <number> DESCRIPTION <text before the version>
 #             [AT_BOOT] [DEPENDS <package>...])
 #
-# Builds bin/<name> from main.cpp and the current room; main.cpp gets PROGRAM_VERSION and PROGRAM_DESCRIPTION.
+# Builds bin/<name> from main.cpp and the current room; main.cpp gets PROGRAM_VERSION, _REVISION and _DESCRIPTION.
 # The target deb_<name> makes debs/<name>_linux_v<version>.deb, with whatever else is installed as the
 # component <name>. AT_BOOT is for the watchdog, which starts all others. DEPENDS names what is loaded or
 # started at run time; linked libraries are found by themselves.
@@ -17,7 +17,7 @@ function(add_service name)
 
     add_executable(${name} main.cpp)
     target_link_libraries(${name} PRIVATE ${room})
-    target_compile_definitions(${name} PRIVATE PROGRAM_VERSION="${service_VERSION}"
+    target_compile_definitions(${name} PRIVATE PROGRAM_VERSION="${service_VERSION}" PROGRAM_REVISION="${service_REVISION}"
                                                PROGRAM_DESCRIPTION="${description}")
     # In one folder, so that they can start each other as plain processes.
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)

@@ -34,6 +34,12 @@ struct TNillableDateTime : QDateTime {
     TNillableDateTime(const QDateTime& value) : QDateTime(value) {}
 };
 
+/// The same for a date.
+struct TNillableDate : QDate {
+    TNillableDate() = default;
+    TNillableDate(QDate value) : QDate(value) {}
+};
+
 /// An xs:decimal, kept as its digits so that money is never rounded on the way.
 struct TXSDecimal {
     QString DecimalString = "0";
@@ -97,6 +103,8 @@ DECLARE_XML_SCALAR(QByteArray, "base64Binary");
 
 template <>
 struct TXmlScalar<TNillableDateTime> : TXmlScalar<QDateTime> {};
+template <>
+struct TXmlScalar<TNillableDate> : TXmlScalar<QDate> {};
 
 template <class T>
 concept XmlScalar = requires

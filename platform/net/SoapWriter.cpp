@@ -27,10 +27,17 @@ TSoapWriter::TSoapWriter(TSoapStyle style, const QString& targetNamespace, const
 
 void TSoapWriter::Write(const QString& name, const TNillableDateTime& value)
 {
-    if (value.isValid())
-        Write<QDateTime>(name, value);
-    else
-        FMessage += '<' + name.toUtf8() + R"( xsi:nil="true"/>)";
+    value.isValid() ? Write<QDateTime>(name, value) : WriteNil(name);
+}
+
+void TSoapWriter::Write(const QString& name, const TNillableDate& value)
+{
+    value.isValid() ? Write<QDate>(name, value) : WriteNil(name);
+}
+
+void TSoapWriter::WriteNil(const QString& name)
+{
+    FMessage += '<' + name.toUtf8() + R"( xsi:nil="true"/>)";
 }
 
 QByteArray TSoapWriter::Finish()

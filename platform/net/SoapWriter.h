@@ -49,6 +49,7 @@ public:
     }
 
     void Write(const QString& name, const TNillableDateTime& value);
+    void Write(const QString& name, const TNillableDate& value);
 
     /// Closes the envelope; nothing can be written afterwards.
     QByteArray Finish();
@@ -72,6 +73,7 @@ private:
     /// Gives the name of the array's items.
     QString OpenArray(const QString& name, TType itemType, qsizetype count);
     void Close(const QString& name);
+    void WriteNil(const QString& name);
     void AppendEscaped(const QString& text);
 
     TSoapStyle FStyle;

@@ -1,7 +1,7 @@
 #include "platform/net/HttpClient.h"
 
-#include "tests/platform/net/RawServer.h"
 #include "tests/support/files/TestFiles.h"
+#include "tests/support/http/RawServer.h"
 #include "tests/support/http/RecordingServer.h"
 
 using namespace std::chrono_literals;

@@ -1,0 +1,158 @@
+#include "erp/vendora/adapters/Orders.h"
+
+#include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/orders/ImportDate.h"
+#include "erp/vendora/orders/Pedido.h"
+#include "platform/rtl/Format.h"
+
+namespace {
+
+TVOPedido FetchOrder(TShopSession& session, const TOrderSource& source, int numero)
+{
+    if (numero == 0)
+        throw EConvertError("O pedido não tem número");
+    TVOPedido pedido = source.Fetch(session, numero);
+    if (pedido.Integracao != numero)
+        throw EConvertError("A resposta da loja não é este pedido");
+    return pedido;
+}
+
+/// One run of the import.
+class TOrderImport {
+public:
+    TOrderImport(TShopSession& session, const TOrderSource& source)
+        : FSession(session), FSource(source), FStatuses(session)
+    {}
+
+    void Run()
+    {
+        const QDate last = TControllerEcommerce::buscarUltimaImportacao(FSession);
+        const QList<TVOPedido> listed = List(last);
+        const QSet<qint64> inTheErp = FindInTheErp(listed);
+
+        QList<TListedDay> days;
+        for (const TVOPedido& order : listed)
+            days.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
+        if (const QDate next = NextImportDate(last, FSession.Today(), days); next != last)
+            TControllerEcommerce::atualizarUltimaImportacao(FSession, next);
+    }
+
+private:
+    QList<TVOPedido> List(QDate since) const
+    {
+        QList<TVOPedido> listed;
+        QSet<int> numbers;
+        for (int next = 0;;) {
+            const TOrderPage page = FSource.ListPage(FSession, since, next);
+            const qsizetype known = numbers.size();
+            // An order that comes in meanwhile pushes another one onto the following page too.
+            for (const TVOPedido& order : page.Orders) {
+                if (order.Integracao == 0 || !numbers.contains(order.Integracao))
+                    listed << order;
+                numbers << order.Integracao;
+            }
+            if (page.Orders.isEmpty() || page.Next == 0)
+                return listed;
+            if (numbers.size() == known)
+                throw Exception("A loja repete a mesma página de pedidos");
+            next = page.Next;
+        }
+    }
+
+    QSet<qint64> FindInTheErp(const QList<TVOPedido>& listed) const
+    {
+        if (listed.isEmpty())
+            return {};
+        const auto [lowest, highest] = std::ranges::minmax_element(listed, {}, &TVOPedido::Integracao);
+        return TControllerPedido::importados(FSession, std::max(lowest->Integracao, 1), highest->Integracao);
+    }
+
+    TOrderFate Import(const TVOPedido& listed) const
+    {
+        if (!FStatuses.IsImported(listed.Status.Id)) {
+            const bool awaitsPayment = FStatuses.ConverterParaORM(listed.Status.Id) == sePendente;
+            return FSource.ListsByCreation && awaitsPayment ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
+        }
+        TControllerPedido::RequireImportKind(FSession);
+        TOrderFate fate = TOrderFate::Failed;
+        AttemptOrder(FSession, Format("Pedido %d não importado", listed.Integracao), [&] {
+            try {
+                Save(FetchOrder(FSession, FSource, listed.Integracao));
+                fate = TOrderFate::InTheErp;
+            } catch (const EOrderRefused&) {
+                fate = TOrderFate::MayStillCome;
+                throw;
+            }
+        });
+        return fate;
+    }
+
+    void Save(const TVOPedido& pedido) const
+    {
+        if (!TControllerPedido::salvar(FSession, FStatuses, pedido))
+            throw EOrderRefused("Status Ecommerce '" + pedido.Status.Id + "' não cadastrado, verifique!");
+    }
+
+    TShopSession& FSession;
+    const TOrderSource& FSource;
+    const TDAOPedidoStatus FStatuses;
+};
+
+} // namespace
+
+QString ImportOrders(TShopSession& session, const TOrderSource& source)
+{
+    const bool ended =
+        session.Row.Frame.GetLog().Attempt([&] { TOrderImport(session, source).Run(); }, "Importação interrompida -> ");
+    return ended ? source.Imported : source.ImportFailed;
+}
+
+QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source)
+{
+    const TDAOPedidoStatus statuses(session);
+    for (const TVOPedido& open : TControllerPedido::status(session)) {
+        AttemptOrder(session, Format("Status do pedido %d não atualizado", open.Integracao), [&] {
+            TVOPedido current = FetchOrder(session, source, open.Integracao);
+            current.Codigo = open.Codigo;
+            TControllerPedido::atualizar(session, statuses, current);
+        });
+    }
+    return StatusAtualizados;
+}
+
+bool AttemptOrder(TShopSession& session, const QString& subject, const std::function<void()>& work)
+{
+    if (session.Stopping())
+        throw EStepEnded("O serviço está sendo encerrado");
+    try {
+        work();
+        return true;
+    } catch (const EStepEnded&) {
+        throw;
+    } catch (const std::exception& failure) {
+        if (IsSilence(failure))
+            throw;
+        session.Report(subject + " -> " + ExceptionMessage(failure));
+        return false;
+    }
+}
+
+TShopStep StatusStep(QString (*run)(TShopSession&), const QString& adapter, const QString& platform)
+{
+    return {.Run = run,
+            .Success = StatusAtualizados,
+            .LogStart = "Inicio " + adapter + ".AtualizaStatus",
+            .LogError = "Erro na AtualizaStatus " + platform + " -> ",
+            .MailError = "Erro ao AtualizaStatus " + platform + " -> "};
+}
+
+TShopStep ImportStep(QString (*run)(TShopSession&), const QString& adapter, const QString& platform)
+{
+    const QString error = "Erro na ImportaPedidos " + platform + " -> ";
+    return {.Run = run,
+            .Success = PedidosImportados,
+            .LogStart = "Inicio " + adapter + ".ImportaPedidos",
+            .LogError = error,
+            .MailError = error,
+            .Needs = 0};
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+// The two loops over a shop's orders. One order that fails is logged and mailed, and the others follow. Only what
+// would fail them all ends a step: a silent shop, EStepEnded, or the end of the service.
+
+#include "erp/vendora/adapters/Shop.h"
+#include "erp/vendora/orders/Controllers.h"
+
+inline const QString PedidosImportados = "Importação pedidos realizada com sucesso!";
+inline const QString StatusAtualizados = "Status pedidos atualizados com sucesso!";
+
+struct TOrderPage {
+    /// With `Integracao`, `Status` and, as `Emissao`, the day by which the shop lists them.
+    QList<TVOPedido> Orders = {};
+    /// What to ask for next, in the shop's own counting; 0 after the last page.
+    int Next = 0;
+};
+
+/// What a shop supplies for its orders. Its functions raise when they fail.
+struct TOrderSource {
+    /// Without a valid day all orders are meant. The first page is asked for with 0.
+    TOrderPage (*ListPage)(TShopSession& session, QDate since, int next);
+    TVOPedido (*Fetch)(TShopSession& session, int numero);
+    /// The shop lists by the day of creation: an order that is paid later does not come up again by itself.
+    bool ListsByCreation = false;
+    QString Imported = PedidosImportados;
+    QString ImportFailed = "Erro ao importar pedidos!";
+};
+
+/// Imports what the shop lists in a status that is wanted, and moves the integration's date.
+QString ImportOrders(TShopSession& session, const TOrderSource& source);
+/// Gives each open order the status that it has in the shop. Raises what ends the step.
+QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source);
+
+/// Runs the work for one order. False when it failed and was reported as "<subject> -> <cause>".
+bool AttemptOrder(TShopSession& session, const QString& subject, const std::function<void()>& work);
+
+// The first two steps of a shop at the head office. `adapter` and `platform` are its names in the log.
+
+TShopStep StatusStep(QString (*run)(TShopSession&), const QString& adapter, const QString& platform);
+TShopStep ImportStep(QString (*run)(TShopSession&), const QString& adapter, const QString& platform);

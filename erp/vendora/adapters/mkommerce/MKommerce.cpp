@@ -1,0 +1,51 @@
+#include "erp/vendora/adapters/mkommerce/MKommerce.h"
+
+namespace MKommerce {
+namespace {
+
+const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido, .ListsByCreation = true};
+
+void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
+{
+    TShopSession session(row);
+    session.Http.Headers = {{"Accept", "*/*"},
+                            {"Accept-Charset", "utf-8"},
+                            {"Accept-Language", "en-US,en;q=0.8"},
+                            {"Content-Encoding", "multipart/form-data"},
+                            {"User-Agent", "Mozilla/3.0 (compatible;IndyLibrary)"}};
+    runSteps(session);
+}
+
+} // namespace
+
+const TShop Shop{
+    .Platform = TEnumPlataforma::MKommerce,
+    .Begin = "Inicio Importacao MKommerce",
+    .End = "Fim Importacao MKommerce",
+    .Garment = {StatusStep(TMKommerceAtualizacao::AtualizaStatus, "MKommerceAtualizacao", "MKommerce"),
+                ImportStep(TMKommerceAtualizacao::ImportaPedidos, "MKommerceAtualizacao", "MKommerce")},
+    .Open = Open,
+};
+
+QList<TFormField> CriaFormDataMKommerce(const TVOEcommerce& settings)
+{
+    const QByteArrayList parts = settings.Token.toUtf8().split(' ');
+    if (parts.size() < 3)
+        throw EStepEnded("O token do MKommerce deve ter três partes: chave, credencial e versão");
+    return {{"identidade", settings.Usuario.toUtf8()},
+            {"credencial", parts[1]},
+            {"appKey", parts[0]},
+            {"version", parts[2]}};
+}
+
+QString TMKommerceAtualizacao::AtualizaStatus(TShopSession& session)
+{
+    return UpdateOrderStatus(session, Orders);
+}
+
+QString TMKommerceAtualizacao::ImportaPedidos(TShopSession& session)
+{
+    return ImportOrders(session, Orders);
+}
+
+} // namespace MKommerce

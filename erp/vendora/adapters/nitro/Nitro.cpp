@@ -1,0 +1,122 @@
+#include "erp/vendora/adapters/nitro/Nitro.h"
+
+#include "erp/vendora/adapters/nitro/Session.h"
+#include "erp/vendora/orders/Mappings.h"
+#include "erp/vendora/stock/Batch.h"
+#include "platform/rtl/Format.h"
+
+#include <set>
+
+namespace Nitro {
+namespace {
+
+/// Nitro takes its time over a large batch: five minutes, where other shops get one.
+constexpr int TimeoutFactor = 5;
+
+void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
+{
+    TNitroSession session(row);
+    row.Log("Conectado em -> " + row.Url());
+    runSteps(session);
+}
+
+QString ImportaReferenciasNitro(TShopSession& session)
+{
+    TNitroSession& nitro = TNitroSession::Of(session);
+    const GetReferencias answer = nitro.Port.get_referencia(session.Settings.Token, nitro.Company,
+                                                            TDAOEcommerceEstoque::UltimaInclusaoReferencia(session));
+    // All or none: the next pass asks only for what lies above the highest one stored.
+    session.Erp.RunInTransaction([&] {
+        for (const referencia& each : answer.referencias.referencia) {
+            const std::optional<int> produto = nitro.FindProduct(each.id_produto, each.id_cor);
+            session.ExecSQL(
+                "update or insert into ECOMMERCEESTOQUE (ECE_ECO, ECE_PRO, ECE_TAM, ECE_IDI) "
+                "values (:ECO, :PRO, :TAM, :IDI)",
+                {{"PRO", produto ? *produto : each.ref_sku}, {"TAM", each.tam_posicao}, {"IDI", each.id_inclusao}});
+        }
+    });
+    return {};
+}
+
+setestoque StockMessage(const TNitroSession& nitro, const TStockBatch& batch)
+{
+    const TSettings& settings = nitro.Row.Frame.GetSettings();
+    setestoque message{.idEmpresa = nitro.Company, .idFilial = nitro.Settings.Filial};
+    for (const TStockPosition& position : batch.Rows) {
+        message.produto.append({.idProduto = position.Modelo,
+                                .idCor = position.Cor,
+                                .tamPosicao = position.Tamanho,
+                                .estQuant = std::max<qint64>(position.Quantidade, 0),
+                                .preco = FormataValor(settings, position.Preco),
+                                .promocao = FormataValor(settings, position.Promocao)});
+    }
+    return message;
+}
+
+/// Nitro names a refused position as it was sent, which may be by the product's code or by its model's.
+QList<TStockPosition> RefusedPositions(const TStockBatch& batch, const GetErros& answer)
+{
+    std::set<std::tuple<qint64, qint64, qint64>> named;
+    for (const erro& refusal : answer.erros.erro)
+        named.emplace(refusal.produto, refusal.cor, refusal.tamanho);
+    QList<TStockPosition> refused = batch.Rows;
+    refused.removeIf([&](const TStockPosition& sent) {
+        return !named.contains({sent.Modelo, sent.Cor, sent.Tamanho});
+    });
+    return refused;
+}
+
+QString EnviaEstoqueLote(TShopSession& session, const TStockBatch& batch)
+{
+    TNitroSession& nitro = TNitroSession::Of(session);
+    GetErros answer;
+    try {
+        answer = nitro.Port.set_estoque(session.Settings.Token, {{StockMessage(nitro, batch)}});
+    } catch (const ENetError&) {
+        session.Log(
+            Format("mSetEstoque.idEmpresa --> %d mSetEstoque.idFilial --> %d", nitro.Company, nitro.Settings.Filial));
+        throw;
+    }
+    ConfirmBatch(session, batch, RefusedPositions(batch, answer));
+    session.Log("Atualizacao estoque concluida!");
+    return "Atualizacao estoque/valor concluida!";
+}
+
+TShopStep OrderStep(QString (*run)(TShopSession&))
+{
+    return {.Run = run, .LogError = "Erro na importacao do pedido ->", .MailError = "Erro na importacao do pedido -> "};
+}
+
+} // namespace
+
+const TShop Shop{
+    .Platform = TEnumPlataforma::NitroStore,
+    .PointOfSale = {{.Run = ImportaReferenciasNitro,
+                     .LogStart = "Iniciando leitura da importacao referencias.",
+                     .LogError = "Erro na importacao do e-commerce estoque.",
+                     .MailError = "Erro na importacao do e-commerce estoque -> "},
+                    OrderStep(AjustaNumeroPedidoNitro),
+                    OrderStep(ImportaPedidosNitro),
+                    {.Run = AtualizaPedidosNitro,
+                     .LogStart = "Iniciando leitura da atualizacao do status.",
+                     .LogError = "Erro na atualizacao do status. ",
+                     .MailError = "Erro na atualizacao do status -> "},
+                    BatchStep([](TShopSession& session) { return AtualizaEstoqueLote(session, EnviaEstoqueLote); })},
+    .Open = Open,
+};
+
+TNitroSession::TNitroSession(const TIntegrationRow& row)
+    : TShopSession(row),
+      Port({.Host = row.Frame.GetSettings().Get(Setting::NitroHost), .Url = row.Url()},
+           {.Timeout = TimeoutFactor * Options.ShopTimeout, .IsCancelled = Http.Options.IsCancelled}),
+      Company(row["ECO_CEP"].AsInt64())
+{}
+
+std::optional<int> TNitroSession::FindProduct(qint64 modelo, qint64 cor) const
+{
+    return FindInteger(
+        "select PRO_COD from PRODUTO where PRO_MDL = cast(:MDL as bigint) and PRO_COR = cast(:COR as bigint)",
+        {{"MDL", modelo}, {"COR", cor}});
+}
+
+} // namespace Nitro

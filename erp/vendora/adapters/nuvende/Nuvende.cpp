@@ -1,0 +1,45 @@
+#include "erp/vendora/adapters/nuvende/Nuvende.h"
+
+#include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/adapters/nuvende/Token.h"
+#include "erp/vendora/stock/Bundle.h"
+
+namespace Nuvende {
+namespace {
+
+const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido};
+
+void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
+{
+    TShopSession session(row);
+    session.Http.Headers = JsonClientHeaders();
+    // Without a token the shop refuses, but the steps that don't ask it still run.
+    QString token;
+    row.Frame.GetLog().Attempt([&] { token = TArqIni::GetToken(); });
+    session.Http.Headers.Add("Authorization", token.toUtf8());
+    runSteps(session);
+}
+
+} // namespace
+
+const TShop Shop{
+    .Platform = TEnumPlataforma::Nuvende,
+    .Begin = "Inicio Importacao Nuvende",
+    .End = "Fim Importacao Loja Nuvende",
+    .Garment = {StatusStep(TNuvendeAtualizacao::AtualizaStatus, " NuvendeAtualizacao", "Nuvende"),
+                ImportStep(TNuvendeAtualizacao::ImportaPedidos, "NuvendeAtualizacao", "Nuvende")},
+    .PointOfSale = {{ManutencaoEcommerceAzure}},
+    .Open = Open,
+};
+
+QString TNuvendeAtualizacao::AtualizaStatus(TShopSession& session)
+{
+    return UpdateOrderStatus(session, Orders);
+}
+
+QString TNuvendeAtualizacao::ImportaPedidos(TShopSession& session)
+{
+    return ImportOrders(session, Orders);
+}
+
+} // namespace Nuvende

@@ -1,0 +1,49 @@
+#include "erp/vendora/adapters/woocommerce/WooCommerce.h"
+
+#include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/stock/Bundle.h"
+#include "platform/rtl/Text.h"
+
+namespace WooCommerce {
+namespace {
+
+const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido, .ListsByCreation = true};
+
+/// The token is the consumer key followed by the secret, which begins with "cs_".
+TCredentials SplitToken(const QString& token)
+{
+    const qsizetype secret = std::max<qsizetype>(token.indexOf("cs_"), 0);
+    return {token.first(secret), Trim(token.sliced(secret))};
+}
+
+void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
+{
+    TShopSession session(row);
+    session.Http.Headers = JsonClientHeaders("application/json;charset=UTF-8");
+    session.Http.BasicAuthentication = SplitToken(session.Settings.Token);
+    runSteps(session);
+}
+
+} // namespace
+
+const TShop Shop{
+    .Platform = TEnumPlataforma::WooCommerce,
+    .Begin = "Inicio Importacao WooCommerce",
+    .End = "Fim Importacao WooCommerce",
+    .Garment = {StatusStep(TWooCommerceAtualizacao::AtualizaStatus, "WooCommerceAtualizacao", "WooCommerce"),
+                ImportStep(TWooCommerceAtualizacao::ImportaPedidos, "WooCommerceAtualizacao", "WooCommerce")},
+    .PointOfSale = {{ManutencaoEcommerceAzure}},
+    .Open = Open,
+};
+
+QString TWooCommerceAtualizacao::AtualizaStatus(TShopSession& session)
+{
+    return UpdateOrderStatus(session, Orders);
+}
+
+QString TWooCommerceAtualizacao::ImportaPedidos(TShopSession& session)
+{
+    return ImportOrders(session, Orders);
+}
+
+} // namespace WooCommerce

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "erp/vendora/orders/Mappings.h"
+
+#include <QSet>
+
+struct TControllerEcommerce {
+    /// The day from which the shop is asked; invalid for a row without any date.
+    static QDate buscarUltimaImportacao(const TIntegration& integration);
+    static void atualizarUltimaImportacao(const TIntegration& integration, QDate day);
+};
+
+/// Orders as whatever the integration imports them: sales, orders of the head office, or orders of a branch.
+/// An integration that imports nothing raises EStepEnded at the first order that it is given.
+struct TControllerPedido {
+    /// Which of the shop's numbers in that range stand in the ERP.
+    static QSet<qint64> importados(const TIntegration& integration, qint64 lowest, qint64 highest);
+    /// The frame around writing any order: one locked transaction, in which `write` runs unless the order stands in
+    /// the ERP already. Answers whether it ran.
+    static bool gravarUmaVez(const TIntegration& integration, qint64 numero, const std::function<void()>& write);
+
+    /// Maps status and payment, and writes the order once. False for a sale whose status has no mapping, which is
+    /// not written. Raises EOrderRefused, or whatever the database refuses.
+    static bool salvar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido);
+
+    /// What was imported and is still open, with `Codigo` and `Integracao`.
+    static QList<TVOPedido> status(const TIntegration& integration);
+    /// Gives the order or sale of that `Codigo` the shop's status.
+    static void atualizar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido);
+
+    static void RequireImportKind(const TIntegration& integration);
+};

@@ -1,0 +1,104 @@
+#include "erp/vendora/stock/Batch.h"
+
+#include "erp/vendora/stock/Marks.h"
+#include "platform/rtl/Format.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+QString DueSql(int limit)
+{
+    return (limit > 0 ? Format("select first %d ", limit) : "select ") +
+           "PRO_COD, iif(PRS_TCP = 'C', PRO_MDL, PRO_COD) as MODELO, PRO_COR, ECE_TAM, ECE_UAT, PRS_COD, "
+           "coalesce(PMT_PRU, iif(ECO_PAT = 'A', PRO_VLA, PRO_VLR)) as PRECO, "
+           "coalesce(PMT_PRP, iif(ECO_PAT = 'A', PRO_VPA, PRO_VPV)) as PROMOCAO, "
+           "coalesce(" +
+           BySize("PRO_Q", "PRO_QTD") +
+           ", 0) - coalesce(ECO_QES, 0) as QUANTIDADE "
+           "from ECOMMERCEESTOQUE left join PROPSISTEMA on PRS_COD > 0 left join ECOMMERCE on ECO_COD = ECE_ECO "
+           "left join PRODUTO on PRO_COD = ECE_PRO "
+           "left join PRODUTOPAUTATAMANHO on PRS_PPDT = 'S' and PMT_PAT = ECO_PAT and PMT_PRO = PRO_COD and PMT_TAM = "
+           "ECE_TAM "
+           "where ECE_ECO = :ECO and ECE_UAT > coalesce(ECO_UAT, 0) and ECE_UAT <= :UPTO and PRO_COD is not null "
+           "order by ECE_UAT";
+}
+
+/// What is ordered and not yet delivered, by product and size.
+QHash<std::pair<int, int>, Currency> OpenQuantities(const TShopSession& session)
+{
+    QHash<std::pair<int, int>, Currency> open;
+    for (const TFirebirdRow row :
+         session.Open("select PEI_PRO, PEI_TAM, sum(PEI_QTD - coalesce(PEI_QTE, 0)) from PEDIDOITENS "
+                      "where PEI_EST = 'S' and PEI_QTD <> coalesce(PEI_QTE, 0) group by 1, 2"))
+        open.insert({row.Field(0).AsInteger(), row.Field(1).AsInteger()}, row.Field(2).AsCurrency());
+    return open;
+}
+
+TStockBatch SelectBatch(const TShopSession& session)
+{
+    const TChanges<TFirebirdRows> due =
+        ReadMarkedChanges(session, StockStampSql, DueSql(session.Settings.QuantidadeRegistroTransmitir));
+    TStockBatch batch{.UpTo = due.UpTo, .Complete = due.Complete};
+    if (due.Rows.IsEmpty())
+        return batch;
+
+    const auto open = OpenQuantities(session);
+    for (const TFirebirdRow row : due.Rows) {
+        const int produto = row["PRO_COD"].AsInteger();
+        const int tamanho = row["ECE_TAM"].AsInteger();
+        const Currency free = row["QUANTIDADE"].AsCurrency() - open.value({produto, tamanho});
+        batch.Rows.append({.Produto = produto,
+                           .Modelo = row["MODELO"].AsInteger(),
+                           .Cor = row["PRO_COR"].AsInteger(),
+                           .Tamanho = tamanho,
+                           .Propriedade = row["PRS_COD"].AsInteger(),
+                           .Stamp = row["ECE_UAT"].AsInt64(),
+                           .Preco = row["PRECO"].AsCurrency(),
+                           .Promocao = row["PROMOCAO"].AsCurrency(),
+                           .Quantidade = free.Scaled() / Currency::Scale});
+    }
+    return batch;
+}
+
+} // namespace
+
+QString AtualizaEstoqueLote(TShopSession& session, QString (*send)(TShopSession&, const TStockBatch&))
+{
+    const auto logEnd = qScopeGuard([&] { session.Log("Sai finally AtualizaEstoqueEcommerce"); });
+    if (const int limit = session.Settings.QuantidadeRegistroTransmitir; limit > 0)
+        session.Log(Format("7 - Configurado para transmitir %d registros por vez", limit));
+    if (const TStockBatch batch = SelectBatch(session); !batch.Rows.isEmpty())
+        session.Log(send(session, batch));
+    return {};
+}
+
+TShopStep BatchStep(QString (*run)(TShopSession&))
+{
+    return {.Run = run,
+            .LogStart = "Iniciando leitura de atualizacao do estoque.",
+            .LogError = "Erro na atualizacao do estoque.",
+            .MailError = "Erro na atualizacao do estoque -> "};
+}
+
+void ConfirmBatch(const TShopSession& session, const TStockBatch& batch, const QList<TStockPosition>& refused)
+{
+    if (!batch.Complete && refused.isEmpty())
+        return;
+    session.RunLocked([&] {
+        for (const TStockPosition& position : refused) {
+            session.ExecSQL("delete from ECOMMERCEESTOQUE where ECE_ECO = :ECO and ECE_PRO = :PRO and ECE_TAM = :TAM",
+                            {{"PRO", position.Produto}, {"TAM", position.Tamanho}});
+        }
+        if (batch.Complete)
+            MoveMark(session, "ECO_UAT", batch.Rows.last().Stamp);
+    });
+    for (const TStockPosition& position : refused)
+        session.Log(Format("Produto %d Tamanho %d recusado pela loja e apagado do ECOMMERCEESTOQUE.", position.Produto,
+                           position.Tamanho));
+}
+
+QString FormataValor(const TSettings& settings, Currency amount)
+{
+    return amount.ToString(settings.Get(Setting::CurrencySymbol) == "PYG" ? 0 : 2);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+// Stock for shops that get it from the central web service, which takes it as one zipped bundle.
+
+#include "erp/foundation/webservice/CentralService.h"
+#include "erp/vendora/adapters/Shop.h"
+
+/// A client that gives up when the service is stopped.
+std::unique_ptr<servicowebSoap> CentralService(const TShopSession& session);
+
+/// Adds the token and the session's branch to a bundle, and sends it. False when it was refused, which is logged.
+bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote);
+
+/// The step of the point of sale: sends all positions that are due, and moves the mark when they were accepted.
+QString ManutencaoEcommerceAzure(TShopSession& session);
+
+/// Selects the due positions of the integration :ECO up to the stamp :UPTO.
+QString BundleSql();
