@@ -4,6 +4,7 @@
 #include "platform/firebird/Connection.h"
 #include "platform/rtl/Streams.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QThread>
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr qsizetype ReplySize = 65535;
 constexpr qint64 LargestInput = 65500;
-constexpr int DropAttempts = 50;
+constexpr int DropLimitMs = 10'000;
 constexpr int DropPauseMs = 100;
 
 struct TServiceReply {
@@ -27,7 +28,7 @@ struct TServiceReply {
 /// One connection to a server's service manager, for one job.
 class TServiceSession {
 public:
-    TServiceSession(const TFirebirdServer& server, QString action) : FAction(std::move(action))
+    TServiceSession(const TFirebirdServer& server, QString action) : FAction(std::move(action)), FWatch(server)
     {
         PrepareClientLibrary();
         TParameterBlock block;
@@ -36,17 +37,17 @@ public:
             .Text(isc_spb_utf8_filename, {})
             .Text(isc_spb_user_name, server.User.toUtf8())
             .Text(isc_spb_password, server.Password.toUtf8());
-        TStatus status;
+        TStatus status(FWatch);
         isc_service_attach(status, 0, server.ConnectionText("service_mgr").toUtf8().constData(), &FHandle, block.Size(),
                            block.Data());
         status.Check(FAction);
     }
-    ~TServiceSession() { isc_service_detach(TStatus(), &FHandle); }
+    ~TServiceSession() { isc_service_detach(TStatus(FWatch), &FHandle); }
     Q_DISABLE_COPY_MOVE(TServiceSession)
 
     void Start(const TParameterBlock& job)
     {
-        TStatus status;
+        TStatus status(FWatch);
         isc_service_start(status, &FHandle, nullptr, job.Size(), job.Data());
         status.Check(FAction);
     }
@@ -57,7 +58,7 @@ public:
         TParameterBlock sent;
         if (FLastWanted > 0)
             sent.ServiceText(isc_info_svc_line, input);
-        TStatus status;
+        TStatus status(FWatch);
         isc_service_query(status, &FHandle, nullptr, sent.Size(), sent.Data(),
                           static_cast<unsigned short>(items.size()), items.constData(), ReplySize, FReply.data());
         status.Check(FAction);
@@ -92,6 +93,7 @@ private:
     }
 
     QString FAction;
+    TServerWatch FWatch;
     isc_svc_handle FHandle = 0;
     QByteArray FReply{ReplySize, '\0'};
     qint64 FLastWanted = 0;
@@ -131,6 +133,12 @@ QString TFirebirdServices::ServerVersion() const
 {
     TServiceSession session(FServer, "ask the Firebird server for its version");
     return QString::fromUtf8(session.Ask({1, isc_info_svc_server_version}).Output);
+}
+
+qint64 TFirebirdServices::DatabaseSize(const QString& database) const
+{
+    TFirebirdConnection connection(FServer, database);
+    return connection.Open("select mon$pages * mon$page_size from mon$database").Row(0).Field(0).AsInt64();
 }
 
 void TFirebirdServices::Backup(const QString& database, QIODevice& target, const TBytesEvent& onProgress) const
@@ -177,11 +185,11 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
 // The server's side of a cancelled restore keeps the file for a moment after we have hung up.
 void TFirebirdServices::DropUnfinished(const QString& database, const QString& failure) const
 {
-    for (int attempt = 1;; ++attempt) {
+    for (const QDeadlineTimer deadline(DropLimitMs);;) {
         try {
             return DropDatabase(database);
         } catch (const EFirebirdError& error) {
-            if (attempt == DropAttempts)
+            if (deadline.hasExpired())
                 throw EFirebirdError(failure + ". The unfinished database remains. " + error.Message());
         }
         QThread::msleep(DropPauseMs);

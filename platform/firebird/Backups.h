@@ -9,7 +9,8 @@ class QIODevice;
 /// What a Firebird server does with whole databases. Backups pass over the connection as a stream, so the
 /// server needs no right on our folders, may run on another machine, and stops when we do.
 /// Database paths are the server's. Each call has a connection of its own and blocks until the work is done,
-/// so any thread may call. Failures raise EFirebirdError; a callback cancels the work by raising.
+/// so any thread may call. Failures raise EFirebirdError, a silent server too (see TFirebirdPatience); a callback
+/// cancels the work by raising.
 class TFirebirdServices {
 public:
     using TBytesEvent = std::function<void(qint64 bytesSoFar)>;
@@ -18,6 +19,8 @@ public:
     explicit TFirebirdServices(TFirebirdServer server) : FServer(std::move(server)) {}
 
     QString ServerVersion() const;
+    /// In bytes.
+    qint64 DatabaseSize(const QString& database) const;
 
     /// After a failure the target holds the start of a backup, which is worth nothing.
     void Backup(const QString& database, QIODevice& target, const TBytesEvent& onProgress = {}) const;

@@ -55,10 +55,10 @@ QByteArrayView FixedText(const XSQLVAR& variable)
 
 ISC_QUAD WriteBlob(const QByteArray& bytes, const TStatementContext& context)
 {
-    TStatus status;
+    TStatus status(context.Watch);
     ISC_QUAD id = {};
     isc_blob_handle blob = 0;
-    const auto cancel = qScopeGuard([&] { isc_cancel_blob(TStatus(), &blob); });
+    const auto cancel = qScopeGuard([&] { isc_cancel_blob(TStatus(context.Watch), &blob); });
     isc_create_blob(status, context.Database, context.Transaction, &blob, &id);
     for (qsizetype done = 0; done < bytes.size() && !status.Failed(); done += LongestText) {
         const auto size = static_cast<unsigned short>(std::min(LongestText, bytes.size() - done));
@@ -72,11 +72,11 @@ ISC_QUAD WriteBlob(const QByteArray& bytes, const TStatementContext& context)
 
 QByteArray ReadBlob(ISC_QUAD id, const TStatementContext& context)
 {
-    TStatus status;
+    TStatus status(context.Watch);
     isc_blob_handle blob = 0;
     isc_open_blob(status, context.Database, context.Transaction, &blob, &id);
     status.Check("open a blob");
-    const auto close = qScopeGuard([&] { isc_close_blob(TStatus(), &blob); });
+    const auto close = qScopeGuard([&] { isc_close_blob(TStatus(context.Watch), &blob); });
 
     QByteArray bytes;
     char segment[LongestText];
@@ -112,11 +112,11 @@ TFirebirdType ColumnType(const XSQLVAR& variable)
 
 } // namespace
 
-TValueBuffer::TValueBuffer(isc_stmt_handle* statement, TDescribe describe)
+TValueBuffer::TValueBuffer(isc_stmt_handle* statement, TDescribe describe, TServerWatch& watch)
 {
     for (short count = UsualColumnCount;; count = Descriptor()->sqld) {
         Reserve(count);
-        TStatus status;
+        TStatus status(watch);
         describe(status, statement, SQLDA_VERSION1, Descriptor());
         status.Check("describe a statement");
         if (Count() <= count)
@@ -143,7 +143,8 @@ void TValueBuffer::Store(int index, QByteArray bytes)
     variable.sqlind = &FNullFlags[index];
 }
 
-TInputBuffer::TInputBuffer(isc_stmt_handle* statement) : TValueBuffer(statement, isc_dsql_describe_bind)
+TInputBuffer::TInputBuffer(isc_stmt_handle* statement, TServerWatch& watch)
+    : TValueBuffer(statement, isc_dsql_describe_bind, watch)
 {
     for (int index = 0; index < Count(); ++index)
         FDeclared.push_back(Variable(index));
@@ -212,7 +213,8 @@ void TInputBuffer::BindBytes(int index, const QByteArray& bytes, short charset, 
     Store(index, bytes);
 }
 
-TOutputBuffer::TOutputBuffer(isc_stmt_handle* statement) : TValueBuffer(statement, isc_dsql_describe)
+TOutputBuffer::TOutputBuffer(isc_stmt_handle* statement, TServerWatch& watch)
+    : TValueBuffer(statement, isc_dsql_describe, watch)
 {
     for (int index = 0; index < Count(); ++index)
         Store(index, QByteArray(Variable(index).sqllen + sizeof(ISC_USHORT), '\0'));

@@ -14,6 +14,7 @@ struct TStatementContext {
     isc_db_handle* Database;
     isc_tr_handle* Transaction;
     TFirebirdCharset Charset;
+    TServerWatch& Watch;
 };
 
 /// The library's description of a statement's parameters or columns, with room for one value of each.
@@ -21,7 +22,7 @@ class TValueBuffer {
 public:
     using TDescribe = decltype(&isc_dsql_describe);
 
-    TValueBuffer(isc_stmt_handle* statement, TDescribe describe);
+    TValueBuffer(isc_stmt_handle* statement, TDescribe describe, TServerWatch& watch);
     Q_DISABLE_COPY_MOVE(TValueBuffer)
 
     XSQLDA* Descriptor() { return reinterpret_cast<XSQLDA*>(FDescriptor.data()); }
@@ -43,7 +44,7 @@ private:
 /// Hands each parameter over in the type that it has here; the server converts it to the column's.
 class TInputBuffer : public TValueBuffer {
 public:
-    explicit TInputBuffer(isc_stmt_handle* statement);
+    TInputBuffer(isc_stmt_handle* statement, TServerWatch& watch);
 
     void Bind(int index, const QVariant& value, const TStatementContext& context);
 
@@ -58,7 +59,7 @@ private:
 /// Receives one row at a time and appends it to a result.
 class TOutputBuffer : public TValueBuffer {
 public:
-    explicit TOutputBuffer(isc_stmt_handle* statement);
+    TOutputBuffer(isc_stmt_handle* statement, TServerWatch& watch);
 
     QList<TFirebirdColumn> Columns();
     void AppendTo(TFirebirdRows& rows, const TStatementContext& context);

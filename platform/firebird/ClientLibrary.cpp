@@ -40,24 +40,36 @@ QString DecodeMessage(const QByteArray& bytes)
 
 void PrepareClientLibrary()
 {
-    // On SIGTERM the library cuts all connections and exits from a thread of its own. A program that
-    // handles the signal itself wants to finish its piece of work first.
+    // On SIGTERM the library cuts all connections and exits from a thread of its own. A program that handles the
+    // signal itself wants to finish its piece of work first. Refusing is not enough: on a busy machine that thread
+    // may get its turn only when the program is already in `exit`, so the signal must not wake it at all.
     static std::once_flag once;
     std::call_once(once, [] {
-        struct sigaction current = {};
-        sigaction(SIGTERM, nullptr, &current);
-        if (current.sa_handler == SIG_DFL)
+        struct sigaction onTerminate = {};
+        struct sigaction onInterrupt = {};
+        sigaction(SIGTERM, nullptr, &onTerminate);
+        sigaction(SIGINT, nullptr, &onInterrupt);
+        if (onTerminate.sa_handler == SIG_DFL)
             return;
-        TStatus status;
+        TServerWatch noServer({.Protocol = TFirebirdProtocol::Embedded});
+        TStatus status(noServer);
         fb_shutdown_callback(status, RefuseShutdownBySignal, fb_shut_confirmation, nullptr);
         status.Check("set up the Firebird client library");
+
+        // The library sets its handlers at the first attachment, even at one that is as malformed as this.
+        isc_db_handle none = 0;
+        isc_attach_database(status, 0, "-", &none, 1, nullptr);
+        sigaction(SIGTERM, &onTerminate, nullptr);
+        sigaction(SIGINT, &onInterrupt, nullptr);
     });
 }
 
 void TStatus::Check(const QString& action) const
 {
-    if (Failed())
-        throw EFirebirdError("Cannot " + action + ": " + Text(), IsLockConflict());
+    if (!Failed())
+        return;
+    const char* verdict = FWatch.GetVerdict();
+    throw EFirebirdError("Cannot " + action + ": " + (verdict ? verdict : Text()), IsLockConflict());
 }
 
 QString TStatus::Text() const

@@ -2,7 +2,7 @@
 
 // What the sources of this room share when they call the client library. Nothing outside includes it.
 
-#include "platform/firebird/Server.h"
+#include "platform/firebird/ServerWatch.h"
 
 #include <QByteArray>
 #include <QDate>
@@ -17,9 +17,18 @@ constexpr int FirebirdTicksPerMillisecond = ISC_TIME_SECONDS_PRECISION / 1000;
 void PrepareClientLibrary();
 
 /// The status vector of a call into the client library: pass it as the first argument, then check it.
+/// While it lives, the connection counts as waiting for its server.
 class TStatus {
 public:
-    operator ISC_STATUS*() { return FVector; }
+    explicit TStatus(TServerWatch& watch) : FWatch(watch) { FWatch.BeginWaiting(); }
+    ~TStatus() { FWatch.EndWaiting(); }
+    Q_DISABLE_COPY_MOVE(TStatus)
+
+    operator ISC_STATUS*()
+    {
+        FWatch.CountCall();
+        return FVector;
+    }
 
     bool Failed() const { return FVector[0] == isc_arg_gds && FVector[1] != 0; }
     /// Raises EFirebirdError with "Cannot <action>: " and the library's own words.
@@ -29,6 +38,7 @@ private:
     QString Text() const;
     bool IsLockConflict() const;
 
+    TServerWatch& FWatch;
     ISC_STATUS_ARRAY FVector = {};
 };
 

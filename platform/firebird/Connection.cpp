@@ -4,7 +4,7 @@
 #include "platform/firebird/Query.h"
 
 TFirebirdConnection::TFirebirdConnection(const TFirebirdServer& server, const QString& path, TFirebirdCharset charset)
-    : FConnectionText(server.ConnectionText(path)), FCharset(charset)
+    : FConnectionText(server.ConnectionText(path)), FCharset(charset), FWatch(server)
 {
     PrepareClientLibrary();
     TParameterBlock block;
@@ -14,7 +14,7 @@ TFirebirdConnection::TFirebirdConnection(const TFirebirdServer& server, const QS
         .Text(isc_dpb_password, server.Password.toUtf8())
         .Text(isc_dpb_lc_ctype, CharsetName(charset))
         .Number(isc_dpb_sql_dialect, SQL_DIALECT_V6);
-    TStatus status;
+    TStatus status(FWatch);
     isc_attach_database(status, 0, FConnectionText.toUtf8().constData(), &FDatabase, static_cast<short>(block.Size()),
                         block.Data());
     status.Check("open " + FConnectionText);
@@ -24,7 +24,7 @@ TFirebirdConnection::~TFirebirdConnection()
 {
     AbandonTransaction();
     if (FDatabase)
-        isc_detach_database(TStatus(), &FDatabase);
+        isc_detach_database(TStatus(FWatch), &FDatabase);
 }
 
 void TFirebirdConnection::StartTransaction(const TFirebirdTransactionOptions& options)
@@ -38,21 +38,21 @@ void TFirebirdConnection::StartTransaction(const TFirebirdTransactionOptions& op
         .Tag(options.Read == TFirebirdRead::WaitForChanges ? isc_tpb_no_rec_version : isc_tpb_rec_version)
         .Tag(isc_tpb_wait)
         .Number(isc_tpb_lock_timeout, static_cast<quint32>(options.LockTimeout.count()));
-    TStatus status;
+    TStatus status(FWatch);
     isc_start_transaction(status, &FTransaction, 1, &FDatabase, block.Size(), block.Data());
     status.Check("start a transaction");
 }
 
 void TFirebirdConnection::Commit()
 {
-    TStatus status;
+    TStatus status(FWatch);
     isc_commit_transaction(status, &FTransaction);
     status.Check("commit");
 }
 
 void TFirebirdConnection::Rollback()
 {
-    TStatus status;
+    TStatus status(FWatch);
     isc_rollback_transaction(status, &FTransaction);
     status.Check("roll back");
 }
@@ -74,7 +74,7 @@ void TFirebirdConnection::RunInTransaction(const std::function<void()>& work,
 void TFirebirdConnection::AbandonTransaction() noexcept
 {
     if (FTransaction)
-        isc_rollback_transaction(TStatus(), &FTransaction);
+        isc_rollback_transaction(TStatus(FWatch), &FTransaction);
     FTransaction = 0;
 }
 
@@ -91,7 +91,7 @@ qint64 TFirebirdConnection::ExecSQL(const QString& sql, const TFirebirdParams& p
 void TFirebirdConnection::DropDatabase()
 {
     AbandonTransaction();
-    TStatus status;
+    TStatus status(FWatch);
     isc_drop_database(status, &FDatabase);
     status.Check("drop " + FConnectionText);
 }

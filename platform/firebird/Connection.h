@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/firebird/Rows.h"
-#include "platform/firebird/Server.h"
+#include "platform/firebird/ServerWatch.h"
 
 #include <QVariant>
 
@@ -27,7 +27,7 @@ struct TFirebirdTransactionOptions {
 
 /// An open Firebird database, in dialect 3. A statement outside an explicit transaction commits itself; a
 /// transaction still open at the end is rolled back. One thread at a time may use a connection; several
-/// connections work side by side. Failures raise EFirebirdError.
+/// connections work side by side. Failures raise EFirebirdError, a silent server too (see TFirebirdPatience).
 class TFirebirdConnection {
 public:
     TFirebirdConnection(const TFirebirdServer& server, const QString& path,
@@ -57,6 +57,7 @@ private:
 
     QString FConnectionText;
     TFirebirdCharset FCharset;
+    TServerWatch FWatch;
     unsigned FDatabase = 0;
     unsigned FTransaction = 0;
 };

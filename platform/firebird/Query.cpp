@@ -38,9 +38,9 @@ QString NumberParams(const QString& sql, const TFirebirdParams& params, QStringL
 
 /// Owns the server's side of a statement.
 struct TStatementHandle {
-    TStatementHandle(const QByteArray& sql, const TStatementContext& context)
+    TStatementHandle(const QByteArray& sql, const TStatementContext& context) : Watch(context.Watch)
     {
-        TStatus status;
+        TStatus status(Watch);
         isc_dsql_allocate_statement(status, context.Database, &Value);
         if (!status.Failed())
             isc_dsql_prepare(status, context.Transaction, &Value, 0, sql.constData(), SQL_DIALECT_V6, nullptr);
@@ -51,8 +51,9 @@ struct TStatementHandle {
     ~TStatementHandle() { Free(); }
     Q_DISABLE_COPY_MOVE(TStatementHandle)
 
-    void Free() { isc_dsql_free_statement(TStatus(), &Value, DSQL_drop); }
+    void Free() { isc_dsql_free_statement(TStatus(Watch), &Value, DSQL_drop); }
 
+    TServerWatch& Watch;
     isc_stmt_handle Value = 0;
 };
 
@@ -62,7 +63,7 @@ class TFirebirdQuery::TStatement {
 public:
     TStatement(const QString& sql, const TFirebirdParams& params, const TStatementContext& context)
         : FContext(context), FHandle(EncodeText(NumberParams(sql, params, FParamNames), context.Charset), context),
-          FInput(&FHandle.Value), FOutput(&FHandle.Value)
+          FInput(&FHandle.Value, context.Watch), FOutput(&FHandle.Value, context.Watch)
     {
         if (FInput.Count() != FParamNames.size())
             throw EFirebirdError("Cannot prepare a statement: one of its parameters has no value");
@@ -75,7 +76,7 @@ public:
         Bind(params);
         TFirebirdRows rows(FOutput.Columns(), FContext.Charset);
         const bool returnsOneRow = !FHasCursor && FOutput.Count() > 0;
-        TStatus status;
+        TStatus status(FContext.Watch);
         isc_dsql_execute2(status, FContext.Transaction, &FHandle.Value, SQLDA_VERSION1, FInput.Descriptor(),
                           returnsOneRow ? FOutput.Descriptor() : nullptr);
         status.Check("execute a statement");
@@ -113,8 +114,9 @@ private:
 
     void FetchAll(TFirebirdRows& rows)
     {
-        const auto close = qScopeGuard([&] { isc_dsql_free_statement(TStatus(), &FHandle.Value, DSQL_close); });
-        TStatus status;
+        const auto close =
+            qScopeGuard([&] { isc_dsql_free_statement(TStatus(FContext.Watch), &FHandle.Value, DSQL_close); });
+        TStatus status(FContext.Watch);
         ISC_STATUS outcome = 0;
         while ((outcome = isc_dsql_fetch(status, &FHandle.Value, SQLDA_VERSION1, FOutput.Descriptor())) == 0)
             FOutput.AppendTo(rows, FContext);
@@ -126,7 +128,7 @@ private:
     QByteArray Info(char item)
     {
         char reply[64] = {};
-        TStatus status;
+        TStatus status(FContext.Watch);
         isc_dsql_sql_info(status, &FHandle.Value, 1, &item, sizeof reply, reply);
         status.Check("ask about a statement");
         return reply[0] == item ? QByteArray(reply + 1, sizeof reply - 1) : QByteArray();
@@ -150,7 +152,8 @@ TFirebirdRows TFirebirdQuery::Open(const TFirebirdParams& params)
 {
     TFirebirdRows rows;
     const auto run = [&] {
-        const TStatementContext context{&FConnection.FDatabase, &FConnection.FTransaction, FConnection.FCharset};
+        const TStatementContext context{&FConnection.FDatabase, &FConnection.FTransaction, FConnection.FCharset,
+                                        FConnection.FWatch};
         if (!FStatement)
             FStatement = std::make_unique<TStatement>(FSql, params, context);
         rows = FStatement->Run(params);

@@ -4,6 +4,5 @@ QString TFirebirdServer::ConnectionText(const QString& path) const
 {
     if (Protocol == TFirebirdProtocol::Embedded)
         return path;
-    const QString host = Protocol == TFirebirdProtocol::Local ? QString("127.0.0.1") : Host;
-    return host + '/' + QString::number(Port) + ':' + path;
+    return EffectiveHost() + '/' + QString::number(Port) + ':' + path;
 }

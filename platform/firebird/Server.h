@@ -34,6 +34,7 @@ struct TFirebirdServer {
     QString User = "SYSDBA";
     QString Password = {};
 
+    QString EffectiveHost() const { return Protocol == TFirebirdProtocol::Local ? QString("127.0.0.1") : Host; }
     /// "host/port:path", or the path alone for the embedded engine.
     QString ConnectionText(const QString& path) const;
 };

@@ -65,6 +65,23 @@ QString HardwareAddress()
     return {};
 }
 
+QList<QHostAddress> AddressesOfHost(QString host)
+{
+    host.remove('[').remove(']');
+    // For an address, the name service would be asked for its name.
+    const QHostAddress literal(host);
+    return literal.isNull() ? QHostInfo::fromName(host).addresses() : QList{literal};
+}
+
+bool IsThisMachine(const QString& host)
+{
+    const QList<QHostAddress> own = QNetworkInterface::allAddresses();
+    return host.compare(HostName(), Qt::CaseInsensitive) == 0 ||
+           std::ranges::any_of(AddressesOfHost(host), [&](const QHostAddress& address) {
+               return address.isLoopback() || own.contains(address);
+           });
+}
+
 QString UserName()
 {
     passwd entry = {};

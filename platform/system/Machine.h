@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+class QHostAddress;
+
 QString HostName();
 /// The host name as the name service gives it, with its domain; the plain one when that does not know it.
 QString CanonicalHostName();
@@ -12,6 +14,11 @@ QString CanonicalHostName();
 QString LocalIPv4Address();
 /// Of the first network adapter that has one, as "00-1A-2B-3C-4D-5E"; empty when none has.
 QString HardwareAddress();
+
+/// Of a name or an address, which may stand in brackets; none when the name service does not know it.
+QList<QHostAddress> AddressesOfHost(QString host);
+/// Whether a name or an address leads to this machine.
+bool IsThisMachine(const QString& host);
 
 QString UserName();
 /// The domain in an account name such as "SHOP\ana" or "ana@shop". A local account belongs to the machine.

@@ -3,6 +3,7 @@
 #include "erp/foundation/Geral.h"
 #include "erp/foundation/Sistema.h"
 #include "erp/foundation/frame/ServiceThread.h"
+#include "platform/firebird/FirebirdClient.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
@@ -10,6 +11,7 @@
 
 #include <atomic>
 #include <iostream>
+#include <sys/stat.h>
 #include <thread>
 
 TServiceFrame::TServiceFrame(TServiceProgram program, TSettings settings, std::unique_ptr<IServiceManager> services)
@@ -62,6 +64,8 @@ int RunService(int argc, char** argv, const TServiceProgram& program, const std:
 
 int RunInFrame(const TServiceProgram& program, const std::function<bool(TServiceFrame&)>& run)
 {
+    // Backups and logs hold a shop's data. A unit closes them to others, and a plain process must do no less.
+    umask(umask(0) | S_IRWXO);
     QCoreApplication::setApplicationVersion(program.Versao);
     const QString name = NomeServico(program.Sistema);
     try {
@@ -71,6 +75,7 @@ int RunInFrame(const TServiceProgram& program, const std::function<bool(TService
             throw Exception("It is running already in " + settings.GetHome());
         TServiceFrame frame(program, settings, CreateServiceManager(settings));
         frame.GetStop().SetOnTermination();
+        const TFirebirdClient firebird([&frame] { return frame.GetStop().IsSet(); });
         if (!run(frame))
             throw Exception(
                 Format("It could not start: see %s%s", settings.GetHome(), EnumSistemaToLog(program.Sistema)));

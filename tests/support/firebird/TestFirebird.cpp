@@ -106,6 +106,11 @@ void TTestFirebird::Kill()
     FProcess.waitForFinished();
 }
 
+void TTestFirebird::Freeze() const
+{
+    Assert(FProcess.processId() > 0 && kill(static_cast<pid_t>(FProcess.processId()), SIGSTOP) == 0);
+}
+
 QString TTestFirebird::Create(TTestDatabase database, const QString& name) const
 {
     const QStringList templates = {"EMPTY.FDB", "LANTIX.FDB", "MERRANT.FDB"};

@@ -30,6 +30,8 @@ public:
 
     /// Ends the server as a power cut would.
     void Kill();
+    /// The server keeps its connections and accepts new ones, but answers nothing any more.
+    void Freeze() const;
 
 private:
     bool StartServer();
@@ -37,6 +39,12 @@ private:
     QTemporaryDir FFolder;
     TFirebirdServer FServer;
     QProcess FProcess;
+};
+
+/// While it lives, a server counts as silent after two seconds.
+struct TLittlePatience {
+    TLittlePatience() { SetFirebirdPatience({.Silence = std::chrono::seconds(2)}); }
+    ~TLittlePatience() { SetFirebirdPatience({}); }
 };
 
 /// A loopback port on which nothing listens just now.
