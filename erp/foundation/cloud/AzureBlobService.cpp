@@ -2,6 +2,8 @@
 
 #include "erp/foundation/cloud/AzureSignature.h"
 
+#include <QCryptographicHash>
+
 namespace {
 
 // A staged content is a single block, so that one id serves for all.
@@ -10,6 +12,13 @@ constexpr const char* BlockId = "MDAwMA==";
 QDateTime ParseHttpDate(QString text)
 {
     return QDateTime::fromString(text.replace("GMT", "+0000"), Qt::RFC2822Date);
+}
+
+/// The storage then refuses a body that was damaged on its way.
+TStorageRequest WithChecksum(TStorageRequest request)
+{
+    request.Headers.Set("Content-MD5", QCryptographicHash::hash(request.Body, QCryptographicHash::Md5).toBase64());
+    return request;
 }
 
 } // namespace
@@ -71,12 +80,13 @@ void TAzureBlobService::PutBlob(const QString& container, const QString& name, c
     TStorageRequest request{"PUT", BlobPath(container, name), {}, {{"x-ms-blob-type", "BlockBlob"}}, content};
     if (!contentType.isEmpty())
         request.Headers.Set("x-ms-blob-content-type", contentType);
-    FClient.Execute(request);
+    FClient.Execute(WithChecksum(request));
 }
 
 void TAzureBlobService::StageBlob(const QString& container, const QString& name, const QByteArray& content)
 {
-    FClient.Execute({"PUT", BlobPath(container, name), {{"comp", "block"}, {"blockid", BlockId}}, {}, content});
+    FClient.Execute(
+        WithChecksum({"PUT", BlobPath(container, name), {{"comp", "block"}, {"blockid", BlockId}}, {}, content}));
 }
 
 void TAzureBlobService::CommitBlob(const QString& container, const QString& name)

@@ -49,6 +49,11 @@ QList<TModelArquivo> TControllerArquivo::listagemPor(const QString& status, int 
                 {{"STATUS", status}, {"PLATAFORMA", plataforma}});
 }
 
+QList<TModelArquivo> TControllerArquivo::listagemEncerrados(const QString& nome) const
+{
+    return List("NOME = :NOME and SINCRONIZADO <> 'N'", {{"NOME", NomeArmazenado(nome)}});
+}
+
 QList<TModelArquivo> TControllerArquivo::List(const QString& condition, const TSqlParams& params) const
 {
     const auto read = [this](const QSqlRecord& row) {
@@ -56,17 +61,24 @@ QList<TModelArquivo> TControllerArquivo::List(const QString& condition, const TS
                              .Estacao = TControllerEstacao(FDatabase).preencherEstacao(row),
                              .Nome = row.value("NOME").toString(),
                              .Sincronizado = row.value("SINCRONIZADO").toString() == "S",
-                             .Dividido = row.value("DIVIDIDO").toString() == "S"};
+                             .Dividido = row.value("DIVIDIDO").toString() == "S",
+                             .MD5 = row.value("MD5").toString()};
     };
     return FDatabase.List("SELECT * FROM ARQUIVO LEFT JOIN ESTACAO USING (CONTRATO, FILIAL, PLATAFORMA) WHERE " +
                               condition + " ORDER BY CODIGO",
                           params, read);
 }
 
+bool TControllerArquivo::gravarMD5(int codigo, const QString& md5) const
+{
+    return FDatabase.Write("UPDATE ARQUIVO SET MD5 = :MD5 WHERE CODIGO = :CODIGO", {{"MD5", md5}, {"CODIGO", codigo}});
+}
+
 bool TControllerArquivo::marcarSincronizado(const TModelArquivo& arquivo) const
 {
     return FDatabase.Write([&] {
-        FDatabase.Run("UPDATE ARQUIVO SET SINCRONIZADO = 'S' WHERE CODIGO = :CODIGO", {{"CODIGO", arquivo.Codigo}});
+        FDatabase.Run("UPDATE ARQUIVO SET SINCRONIZADO = 'S', MD5 = :MD5 WHERE CODIGO = :CODIGO",
+                      {{"MD5", arquivo.MD5}, {"CODIGO", arquivo.Codigo}});
         FDatabase.Run(DeleteParts, {{"ARQUIVO", arquivo.Codigo}});
     });
 }
@@ -95,6 +107,14 @@ bool TControllerArquivo::verificarSincronizado(const QString& nome, int platafor
 {
     const TSqlParams params = {{"NOME", NomeArmazenado(nome)}, {"PLATAFORMA", plataforma}};
     return FDatabase.Value(CountByName + " and SINCRONIZADO <> 'N'", params).toInt() == 1;
+}
+
+bool TControllerArquivo::deletarPorCodigo(int codigo) const
+{
+    return FDatabase.Write([&] {
+        FDatabase.Run(DeleteParts, {{"ARQUIVO", codigo}});
+        FDatabase.Run("DELETE FROM ARQUIVO WHERE CODIGO = :CODIGO", {{"CODIGO", codigo}});
+    });
 }
 
 bool TControllerArquivo::excluir(const TChaveEstacao& estacao) const

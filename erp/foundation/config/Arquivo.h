@@ -18,6 +18,7 @@ struct TModelArquivo {
     QString Nome = {};          ///< the full path
     bool Sincronizado = false;
     bool Dividido = false;
+    QString MD5 = {}; ///< in hex, of the content that was sent or given up; empty before that, and in old rows
 };
 
 /// One row of ARQUIVO_PARTES: a part that is still to be uploaded.
@@ -40,8 +41,11 @@ public:
     QList<TModelArquivo> listagemPor(const QString& status, const QString& divisao, const QString& contrato,
                                      int filial) const;
     QList<TModelArquivo> listagemPor(const QString& status, int plataforma) const;
+    /// The rows of one file that no longer wait, on whichever platform.
+    QList<TModelArquivo> listagemEncerrados(const QString& nome) const;
 
-    /// Also deletes the rows of its parts.
+    bool gravarMD5(int codigo, const QString& md5) const;
+    /// Also stores its MD5, and deletes the rows of its parts.
     bool marcarSincronizado(const TModelArquivo& arquivo) const;
     bool marcarDividido(const TModelArquivo& arquivo) const;
     /// Takes a waiting archive back to "registered", without the rows of its parts, so that it is divided again.
@@ -50,6 +54,8 @@ public:
     /// Whether exactly one row of that name is no longer waiting: uploaded, corrupt or abandoned.
     bool verificarSincronizado(const QString& nome, int plataforma) const;
 
+    /// A file of that name then counts as a new one.
+    bool deletarPorCodigo(int codigo) const;
     bool excluir(const TChaveEstacao& estacao) const;
     /// Abandons every waiting archive of every station.
     bool inativarArquivos() const;

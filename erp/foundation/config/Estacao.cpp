@@ -139,15 +139,31 @@ TModelEstacao TControllerEstacao::preencherEstacao(const QSqlRecord& row) const
     for (const auto& [column, member] : NumberColumns)
         estacao.*member = row.value(column).toInt();
     try {
-        const TSettings& settings = FDatabase.GetSettings();
-        estacao.Senha = settings.Reveal(row.value("SENHA").toString());
-        // The column's default is the setting as it was at the very first start, and a package starts its
-        // service before anybody can have entered one.
-        if (estacao.Senha.isEmpty() && SameText(estacao.Usuario, "SYSDBA"))
-            estacao.Senha = settings.Get(Setting::FirebirdAdminPassword);
+        estacao.Senha = PasswordOf(estacao.Usuario, row.value("SENHA").toString());
     } catch (const Exception& failure) {
         FDatabase.ReportError(
             Format("Erro na senha da estação %s - %d --> %s", estacao.Contrato, estacao.Filial, failure.Message()));
     }
     return estacao;
+}
+
+QString TControllerEstacao::PasswordOf(const QString& user, const QString& stored) const
+{
+    const TSettings& settings = FDatabase.GetSettings();
+    if (!SameText(user, "SYSDBA"))
+        return settings.Reveal(stored);
+    const QString own = IsCopyOfOldSetting(stored) ? QString() : settings.Reveal(stored);
+    if (!own.isEmpty())
+        return own;
+    const QString setting = settings.Get(Setting::FirebirdAdminPassword);
+    return setting.isEmpty() ? settings.Reveal(stored) : setting;
+}
+
+// Earlier builds made the setting of their first start the column's default. Protecting gives another text each
+// time, so a password that was entered for a station never equals it.
+bool TControllerEstacao::IsCopyOfOldSetting(const QString& stored) const
+{
+    return TSecretProtector::IsProtected(stored) &&
+           FDatabase.Value("SELECT dflt_value FROM pragma_table_info('ESTACAO') WHERE name = 'SENHA'").toString() ==
+               QuotedStr(stored);
 }

@@ -106,6 +106,9 @@ public:
 
 private:
     QList<TModelEstacao> List(const QString& where) const;
+    /// A station of SYSDBA without a password of its own follows the setting.
+    QString PasswordOf(const QString& user, const QString& stored) const;
+    bool IsCopyOfOldSetting(const QString& stored) const;
 
     const TConfigDatabase& FDatabase;
 };

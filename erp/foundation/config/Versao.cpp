@@ -10,8 +10,7 @@ struct TStep {
     QStringList Statements;
 };
 
-// A column's default cannot be a parameter, so settings are written into the statements in place of these.
-const QString AdminPasswordMark = "{AdminPassword}";
+// The steps are plain texts, so a setting is written into its statement in place of this.
 const QString ReceivablesHostMark = "{ReceivablesHost}";
 
 const QString ReferencesEstacao =
@@ -60,7 +59,7 @@ const QList<TStep>& Steps()
                                   "MAQUINA VARCHAR(50) NOT NULL",
                                   "IPLOCAL VARCHAR(15) NOT NULL",
                                   "USUARIO VARCHAR(20) NOT NULL DEFAULT SYSDBA",
-                                  "SENHA VARCHAR(30) NOT NULL DEFAULT " + AdminPasswordMark,
+                                  "SENHA VARCHAR(30) NOT NULL DEFAULT ''",
                                   "PORTA INTEGER NOT NULL DEFAULT 3050",
                                   "CONSTRAINT PK_ESTACAO_1 PRIMARY KEY (CONTRATO, FILIAL, PLATAFORMA)"})}},
         {"Tabela ARQUIVO",
@@ -161,6 +160,8 @@ const QList<TStep>& Steps()
          {AddToEstacao(Flag("DEPS")),
           InsertTimer("GAUGELINE", 60'000),
           "UPDATE ESTACAO SET AZURE_DIAS = 10, AZURE_TOTAL = 10"}},
+        {"campo MD5 na tabela ARQUIVO",
+         {"ALTER TABLE ARQUIVO ADD MD5 CHAR(32)"}},
     };
     // clang-format on
     return steps;
@@ -168,10 +169,6 @@ const QList<TStep>& Steps()
 
 QString WithSettings(QString sql, const TSettings& settings)
 {
-    if (sql.contains(AdminPasswordMark)) {
-        const QString password = settings.Get(Setting::FirebirdAdminPassword);
-        return sql.replace(AdminPasswordMark, QuotedStr(settings.GetSecrets().Protect(password)));
-    }
     return sql.replace(ReceivablesHostMark, QuotedStr(settings.Get(Setting::ReceivablesHost)));
 }
 

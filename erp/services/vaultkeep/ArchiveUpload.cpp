@@ -2,9 +2,10 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/foundation/cloud/BackupParts.h"
+#include "erp/services/vaultkeep/FileContent.h"
 #include "platform/rtl/Format.h"
 
-#include <QFileInfo>
+#include <QScopeGuard>
 
 TArchiveUpload::TArchiveUpload(TStepContext& context, const TModelArquivo& arquivo)
     : FContext(context), FArquivo(arquivo), FAzure(context.StorageOf(arquivo.Estacao)), FBase(BaseNameOf(arquivo.Nome)),
@@ -32,7 +33,7 @@ bool TArchiveUpload::Advance()
     if (sentParts)
         return false;
 
-    RequireAllParts(blobs);
+    FMD5 = CompareWithArchive(RequireAllParts(blobs));
     if (!IsManifestListed())
         SendManifest();
     return true;
@@ -61,7 +62,7 @@ QList<TModelArquivoParte> TArchiveUpload::VerificarArquivosAzure(const QList<TMo
         const std::optional<QString> file = FindFileIgnoringCase(part.Nome);
         if (blob == blobs.cend() && !file)
             DivideAgain(part.Nome + " is gone before it was uploaded");
-        // A blob whose file is gone can only be judged with all the others, by their total size.
+        // A blob whose file is gone is judged with all the others, against the archive.
         if (blob != blobs.cend() && (!file || blob->IsCopyOf(*file)))
             Dequeue(part, "Azure");
         else
@@ -113,20 +114,61 @@ void TArchiveUpload::Dequeue(const TModelArquivoParte& part, const QString& meth
 }
 
 // An empty queue proves nothing: its rows may never have been stored, or a blob may have been deleted since.
-void TArchiveUpload::RequireAllParts(const TCloudListing& blobs) const
+QList<TCloudFile> TArchiveUpload::RequireAllParts(const TCloudListing& blobs) const
 {
     QStringList names;
     if (const std::optional<QString> failure = FContext.FailureOf([&] { names = ReadManifest(FManifest); }))
         DivideAgain(*failure);
 
-    qint64 total = 0;
+    QList<TCloudFile> parts;
     for (const QString& name : std::as_const(names)) {
         if (!blobs.contains(name))
             DivideAgain(name + " is missing in the storage");
-        total += blobs[name].Size;
+        parts << blobs[name];
     }
-    if (const QFileInfo archive(LocateFile(FArquivo.Nome)); archive.exists() && archive.size() != total)
-        DivideAgain(Format("its parts in the storage hold %d bytes instead of %d", total, archive.size()));
+    return parts;
+}
+
+// The files of the parts cannot be the measure: they may have lain on the disk for days, and been damaged there.
+QString TArchiveUpload::CompareWithArchive(const QList<TCloudFile>& parts) const
+{
+    if (!FindFileIgnoringCase(FArquivo.Nome)) {
+        // The parts may be the only copy now, so they get their manifest all the same.
+        FContext.NoteError(FArquivo.Estacao, FArquivo.Nome + " is gone: its parts in the storage could not be checked");
+        return "unknown";
+    }
+
+    TDigestReader archive(FContext, LocateFile(FArquivo.Nome));
+    qint64 total = 0;
+    for (const TCloudFile& part : parts)
+        total += part.Size;
+    if (total != archive.Size())
+        DivideAgain(Format("its parts in the storage hold %d bytes instead of %d", total, archive.Size()));
+
+    QStringList differing;
+    for (const TCloudFile& part : parts) {
+        if (archive.NextMD5(part.Size) == MD5Of(part))
+            continue;
+        differing << part.Name;
+        // Listed without an MD5, it would pass for a copy of the new part.
+        if (part.MD5.isEmpty() && !FAzure.DeleteFile(part))
+            throw ENetError(Format("Cannot delete %s: %s", part.Name, FAzure.GetLastError()));
+    }
+    if (!differing.isEmpty())
+        DivideAgain("the storage holds other bytes than the archive in " + differing.join(", "));
+    return archive.WholeMD5();
+}
+
+QByteArray TArchiveUpload::MD5Of(const TCloudFile& part) const
+{
+    if (!part.MD5.isEmpty())
+        return part.MD5;
+    const QString folder = FArquivo.Estacao.diretorioFragmento();
+    const auto removeCopy = qScopeGuard([&] { QFile::remove(folder + part.Name); });
+    if (!FAzure.DownloadFile(part, folder))
+        throw ENetError(Format("Cannot download %s: %s", part.Name, FAzure.GetLastError()));
+    TDigestReader copy(FContext, folder + part.Name);
+    return copy.NextMD5(copy.Size());
 }
 
 bool TArchiveUpload::IsManifestListed() const

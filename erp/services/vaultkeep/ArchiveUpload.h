@@ -9,8 +9,11 @@ class TArchiveUpload {
 public:
     TArchiveUpload(TStepContext& context, const TModelArquivo& arquivo);
 
-    /// Does what is next. True when a listing shows the manifest and every part that it names.
+    /// Does what is next. True when a listing shows the manifest and every part that it names, and the parts
+    /// hold the archive's own bytes.
     bool Advance();
+    /// Of the archive that has arrived.
+    const QString& GetMD5() const { return FMD5; }
     /// Only once the archive is marked as uploaded: until then the manifest is what says which parts there must be.
     void DeleteManifest() const;
 
@@ -23,7 +26,10 @@ private:
     void SendParts(const QList<TModelArquivoParte>& parts) const;
     void SendManifest() const;
     void Dequeue(const TModelArquivoParte& part, const QString& method) const;
-    void RequireAllParts(const TCloudListing& blobs) const;
+    QList<TCloudFile> RequireAllParts(const TCloudListing& blobs) const;
+    /// Gives the archive's MD5.
+    QString CompareWithArchive(const QList<TCloudFile>& parts) const;
+    QByteArray MD5Of(const TCloudFile& part) const;
     bool IsManifestListed() const;
     [[noreturn]] void DivideAgain(const QString& cause) const;
 
@@ -32,4 +38,5 @@ private:
     TAzure& FAzure;
     const QString FBase;
     const QString FManifest;
+    QString FMD5;
 };

@@ -4,6 +4,7 @@
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "platform/firebird/Backups.h"
 #include "platform/rtl/PendingFile.h"
+#include "platform/system/Machine.h"
 
 #include <cmath>
 
@@ -41,15 +42,20 @@ void TBackupRun::Work(const TModelHorarioExecucao& run)
     const auto attempt = [&](TFirebirdProtocol protocol) {
         return FContext.FailureOf([&] { archive = BackUpAndPack(estacao, protocol); });
     };
-    if (attempt(TFirebirdProtocol::TcpIp)) {
+    if (const std::optional<QString> firstFailure = attempt(TFirebirdProtocol::TcpIp)) {
         FContext.Log("Erro na primeira tentativa de backup!");
         FContext.Log("Inicio da segunda tentativa de backup!");
         if (const std::optional<QString> failure = attempt(TFirebirdProtocol::Local)) {
             FContext.Log("Erro na segunda tentativa de backup!");
-            PutOff(run, *failure);
+            PutOff(run, *failure == *firstFailure ? *failure : *firstFailure + "\r\n" + *failure);
             return;
         }
         FContext.Log("Fim da segunda tentativa de backup!");
+        // Where the station's server is another computer, the second attempt may have found a stale copy.
+        if (!IsThisMachine(estacao.Maquina)) {
+            FContext.NoteError(estacao, *firstFailure);
+            FContext.Note(estacao, "The backup was made of " + estacao.ArquivoFDB + " on this computer instead");
+        }
     }
     // Only here is it certain whose archive this is: stations may share both the folder and the database's name.
     FContext.RegisterArchive(estacao, archive);
@@ -61,10 +67,7 @@ bool TBackupRun::VerificarEspacoDisco(const TModelEstacao& estacao)
 {
     if (KeepsReserve(DiskSpace(NativePath(estacao.DiretorioBKP)), estacao.ReservaHD))
         return true;
-    const QString message = "Espaço em disco insuficiente para efetuar o Backup! ";
-    FContext.Log(message);
-    FContext.NoteError(estacao, message);
-    FContext.EstacaoEnvioLog(estacao);
+    FContext.ReportError(estacao, "Espaço em disco insuficiente para efetuar o Backup! ");
     return false;
 }
 
@@ -104,5 +107,7 @@ void TBackupRun::PutOff(const TModelHorarioExecucao& run, const QString& failure
 bool KeepsReserve(const TDiskSpace& disk, int reservePercent)
 {
     // Some network file systems tell no size at all; that is no reason to go without backups.
-    return disk.Total == 0 || std::nearbyint(100.0 * double(disk.Free) / double(disk.Total)) >= reservePercent;
+    if (disk.Total == 0)
+        return true;
+    return disk.Free >= 0 && std::nearbyint(100.0 * double(disk.Free) / double(disk.Total)) >= reservePercent;
 }

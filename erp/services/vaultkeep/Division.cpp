@@ -3,6 +3,8 @@
 #include "erp/foundation/Paths.h"
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/foundation/cloud/BackupParts.h"
+#include "erp/services/vaultkeep/BackupRun.h"
+#include "erp/services/vaultkeep/FileContent.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
@@ -48,7 +50,7 @@ void TDivision::Tick()
     FContext.Log("TDivisaoTimer fim execução");
 }
 
-void TDivision::RegistrarArquivos(const TModelEstacao& estacao) const
+void TDivision::RegistrarArquivos(const TModelEstacao& estacao)
 {
     for (const QString& name : FilesIn(estacao.DiretorioBKP, "*.ZIP")) {
         const QString path = JoinPath(estacao.DiretorioBKP, name);
@@ -78,13 +80,13 @@ bool TDivision::BelongsToAnotherStation(const TModelEstacao& estacao, const QStr
     });
 }
 
-void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path) const
+void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path)
 {
     const qint64 days = WholeDays(FContext.AgeOfFile(path));
     const bool done = FContext.DM.Arquivos.verificarSincronizado(path, estacao.Plataforma);
     FContext.Log(Format("Arquivo: %s; Existe: %s; Idade Arquivo: %d dias; Já Sincronizado: %s", path,
                         TrueOrFalse(QFile::exists(path)), days, TrueOrFalse(done)));
-    if (!done || days <= estacao.ExcluirApos)
+    if (!done || !FFinished.IsUnchanged(estacao, path) || days <= estacao.ExcluirApos)
         return;
 
     // The same file has a row for each platform that it goes to, and their stations may reach it by different paths.
@@ -93,6 +95,7 @@ void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path) c
             return;
     FContext.Log("Backup antigo para excluir " + ExtractFileName(path));
     Delete(path);
+    FFinished.Forget(path);
 }
 
 void TDivision::DividirArquivos()
@@ -104,8 +107,8 @@ void TDivision::DividirArquivos()
             continue;
         FContext.LogAndNote(estacao, "Plataforma Torvale...");
         const std::optional<QString> failure = FContext.FailureOf([&] {
-            if (ValidarArquivoZip(arquivo))
-                Divide(arquivo);
+            if (!FContext.GiveUpIfGone(arquivo))
+                CheckAndDivide(arquivo);
         });
 
         if (!failure) {
@@ -140,25 +143,51 @@ bool TDivision::ValidarArquivoZip(const TModelArquivo& arquivo) const
 
 void TDivision::GiveUp(const TModelArquivo& arquivo) const
 {
-    RequireStored(FContext.DM.Arquivos.marcarCorrompido(arquivo.Codigo), "the damage of " + arquivo.Nome);
+    const QString md5 = TDigestReader(FContext, LocateFile(arquivo.Nome)).WholeMD5();
+    RequireStored(FContext.DM.Arquivos.gravarMD5(arquivo.Codigo, md5) &&
+                      FContext.DM.Arquivos.marcarCorrompido(arquivo.Codigo),
+                  "the damage of " + arquivo.Nome);
     FContext.RunLogs.Add(arquivo.Estacao.Chave(), {.ErroValidacao = true});
     FContext.EstacaoEnvioLog(arquivo.Estacao);
 }
 
-void TDivision::Divide(const TModelArquivo& arquivo) const
+void TDivision::CheckAndDivide(const TModelArquivo& arquivo) const
 {
+    const QString checkedVersion = VersionOfFile(LocateFile(arquivo.Nome));
+    if (!ValidarArquivoZip(arquivo))
+        return;
+
     const TModelEstacao& estacao = arquivo.Estacao;
     FContext.Note(estacao, "Divisao do arquivo");
     if (!QDir().mkpath(estacao.diretorioFragmento()))
         throw EStreamError("Verifique a permissão da pasta " + estacao.DiretorioBKP);
+    MakeRoomForParts(arquivo);
 
     FContext.Log("Dividindo arquivo...");
     const QStringList files = DivideArquivo(arquivo.Nome, estacao.divisaoEmBytes(), estacao.diretorioFragmento());
+    // Another program has written to it since the check, so the next tick begins again.
+    if (VersionOfFile(LocateFile(arquivo.Nome)) != checkedVersion)
+        return;
     // Rows of an interrupted split may name parts that this one does not have.
     RequireStored(FContext.DM.Partes.deletarPorArquivoFK(arquivo.Codigo) &&
                       FContext.DM.Partes.inserirAtualizar(arquivo.Codigo, files) &&
                       FContext.DM.Arquivos.marcarDividido(arquivo),
                   "the parts of " + arquivo.Nome);
+}
+
+void TDivision::MakeRoomForParts(const TModelArquivo& arquivo) const
+{
+    const TModelEstacao& estacao = arquivo.Estacao;
+    for (const QString& name : FilesIn(estacao.diretorioFragmento(), "*"))
+        if (ArchiveOfFragment(name) == BaseNameOf(arquivo.Nome))
+            Delete(estacao.diretorioFragmento() + name);
+
+    const qint64 needed = QFileInfo(LocateFile(arquivo.Nome)).size();
+    const TDiskSpace disk = DiskSpace(estacao.diretorioFragmento());
+    if (!KeepsReserve({disk.Free - needed, disk.Total}, estacao.ReservaHD))
+        throw EStreamError(
+            Format("No room to divide %s: its parts need %d bytes, %d are free, and %d%% of the disk must stay free",
+                   ExtractFileName(arquivo.Nome), needed, disk.Free, estacao.ReservaHD));
 }
 
 void TDivision::DeleteOrphanedFragments() const

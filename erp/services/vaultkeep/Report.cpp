@@ -5,6 +5,7 @@
 #include "platform/firebird/Backups.h"
 #include "platform/rtl/Text.h"
 #include "platform/system/Files.h"
+#include "platform/system/Machine.h"
 
 namespace {
 
@@ -38,6 +39,19 @@ qint64 FreeBytes(const TStepContext& context, const TModelEstacao& estacao)
     return bytes;
 }
 
+qint64 DatabaseSize(const TStepContext& context, const TModelEstacao& estacao)
+{
+    qint64 bytes = 0;
+    const auto ask = [&](TFirebirdProtocol protocol) {
+        return !context.FailureOf(
+            [&] { bytes = TFirebirdServices(estacao.getServidor(protocol)).DatabaseSize(estacao.ArquivoFDB); });
+    };
+    // On any other computer than the station's, the same path names another file.
+    if (ask(TFirebirdProtocol::TcpIp) || !IsThisMachine(estacao.Maquina) || ask(TFirebirdProtocol::Local))
+        return bytes;
+    return TamanhoArquivo(estacao.ArquivoFDB);
+}
+
 } // namespace
 
 AzureTorvaleBackup BuildReport(const TStepContext& context, const TModelEstacao& estacao, const TRunLog& runLog)
@@ -52,7 +66,7 @@ AzureTorvaleBackup BuildReport(const TStepContext& context, const TModelEstacao&
             .filial = AzureFilial{.codigo = estacao.Filial, .contrato = estacao.Contrato},
             .sistema = estacao.identificarSistemaPorCodigo(),
             .tamanhoLivre = FreeBytes(context, estacao),
-            .tamanhoBanco = TamanhoArquivo(estacao.ArquivoFDB),
+            .tamanhoBanco = DatabaseSize(context, estacao),
             .tamanhoArquivo = runLog.TamanhoArquivo,
             .log = lines.join("\r\n"),
             .dataTransmissao = now,

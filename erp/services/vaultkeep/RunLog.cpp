@@ -1,5 +1,13 @@
 #include "erp/services/vaultkeep/RunLog.h"
 
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Streams.h"
+
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
 #include <utility>
 
 namespace {
@@ -21,12 +29,46 @@ void Append(TRunLog& log, const TRunLog& later)
         log.TamanhoArquivo = later.TamanhoArquivo;
 }
 
+QJsonObject ToJson(const std::pair<const TChaveEstacao, TRunLog>& entry)
+{
+    const auto& [station, log] = entry;
+    return {{"contrato", station.Contrato},     {"filial", station.Filial},
+            {"plataforma", station.Plataforma}, {"lines", QJsonArray::fromStringList(log.Lines)},
+            {"arrived", log.TransmitirAzure},   {"error", log.ErroValidacao},
+            {"size", log.TamanhoArquivo}};
+}
+
+std::pair<TChaveEstacao, TRunLog> FromJson(const QJsonObject& entry)
+{
+    return {{entry["contrato"].toString(), entry["filial"].toInt(), entry["plataforma"].toInt()},
+            {.Lines = entry["lines"].toVariant().toStringList(),
+             .TransmitirAzure = entry["arrived"].toBool(),
+             .ErroValidacao = entry["error"].toBool(),
+             .TamanhoArquivo = entry["size"].toInteger()}};
+}
+
 } // namespace
+
+void TRunLogs::KeepIn(const QString& fileName, TFailureEvent onFailure)
+{
+    const std::lock_guard lock(FMutex);
+    if (!FFileName.isEmpty())
+        return;
+    FFileName = fileName;
+    FOnFailure = std::move(onFailure);
+    try {
+        if (QFile::exists(FFileName))
+            Load();
+    } catch (const Exception& failure) {
+        FOnFailure(failure.Message());
+    }
+}
 
 void TRunLogs::Add(const TChaveEstacao& station, const TRunLog& news)
 {
     const std::lock_guard lock(FMutex);
     Append(FLogs[station], news);
+    Save();
 }
 
 TRunLog TRunLogs::Peek(const TChaveEstacao& station)
@@ -35,15 +77,46 @@ TRunLog TRunLogs::Peek(const TChaveEstacao& station)
     return FLogs[station];
 }
 
-TRunLog TRunLogs::Take(const TChaveEstacao& station)
+void TRunLogs::Deliver(const TChaveEstacao& station, const std::function<void(const TRunLog&)>& send)
 {
-    const std::lock_guard lock(FMutex);
-    return std::exchange(FLogs[station], {});
+    std::unique_lock lock(FMutex);
+    const auto taken = FOnTheirWay.emplace(FOnTheirWay.end(), station, std::exchange(FLogs[station], {}));
+    lock.unlock();
+    try {
+        send(taken->second);
+    } catch (...) {
+        lock.lock();
+        Append(taken->second, FLogs[station]);
+        FLogs[station] = std::move(taken->second);
+        FOnTheirWay.erase(taken);
+        throw;
+    }
+    lock.lock();
+    FOnTheirWay.erase(taken);
+    Save();
 }
 
-void TRunLogs::PutBack(const TChaveEstacao& station, TRunLog unsent)
+void TRunLogs::Load()
 {
-    const std::lock_guard lock(FMutex);
-    Append(unsent, FLogs[station]);
-    FLogs[station] = std::move(unsent);
+    const QJsonDocument document = QJsonDocument::fromJson(ReadFileBytes(FFileName));
+    if (!document.isArray())
+        throw EStreamError(Format("\"%s\" is damaged: the reports that waited in it are lost", FFileName));
+    for (const QJsonValue& entry : document.array()) {
+        const auto [station, log] = FromJson(entry.toObject());
+        Append(FLogs[station], log);
+    }
+}
+
+void TRunLogs::Save() const
+{
+    if (FFileName.isEmpty())
+        return;
+    QJsonArray entries;
+    std::transform(FOnTheirWay.begin(), FOnTheirWay.end(), std::back_inserter(entries), ToJson);
+    std::transform(FLogs.begin(), FLogs.end(), std::back_inserter(entries), ToJson);
+    try {
+        WriteFileBytes(FFileName, QJsonDocument(entries).toJson(), PrivateToGroup);
+    } catch (const Exception& failure) {
+        FOnFailure(failure.Message());
+    }
 }

@@ -1,10 +1,30 @@
 #include "erp/services/vaultkeep/StepContext.h"
 
+#include "erp/foundation/Paths.h"
 #include "erp/foundation/cloud/StorageSettings.h"
 #include "erp/services/vaultkeep/Report.h"
 #include "platform/rtl/Format.h"
 
 #include <QFileInfo>
+
+#include <filesystem>
+
+namespace {
+
+/// A folder that cannot be read to its end says nothing about the file.
+bool IsGone(const QString& path)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator entry(QFile::encodeName(NativePath(ExtractFilePath(path))).toStdString(),
+                                              error);
+    for (; entry != std::filesystem::directory_iterator(); entry.increment(error))
+        if (QFile::decodeName(entry->path().filename().c_str()).compare(ExtractFileName(path), Qt::CaseInsensitive) ==
+            0)
+            return false;
+    return !error;
+}
+
+} // namespace
 
 TStepContext::TStepContext(TServiceThread& thread, TRunLogs& runLogs)
     : Thread(thread), DM(thread.GetDM()), RunLogs(runLogs),
@@ -17,6 +37,8 @@ TStepContext::TStepContext(TServiceThread& thread, TRunLogs& runLogs)
 {
     // Cancelling alone would still read each of the hundreds of parts that wait for their turn.
     FAzure.OnWaiting = [this] { AbortIfStopping(); };
+    RunLogs.KeepIn(Settings().GetHome() + "vaultkeep.reports",
+                   [&log = Thread.GetFrame().GetLog()](const QString& message) { log.Registra(message); });
 }
 
 TTransferOptions TStepContext::Interruptible(TTransferOptions options) const
@@ -62,18 +84,27 @@ void TStepContext::NoteError(const TModelEstacao& estacao, const QString& messag
     RunLogs.Add(estacao.Chave(), {.Lines = {message}, .ErroValidacao = true});
 }
 
+void TStepContext::ReportError(const TModelEstacao& estacao, const QString& message)
+{
+    Log(message);
+    NoteError(estacao, message);
+    EstacaoEnvioLog(estacao);
+}
+
 void TStepContext::EstacaoEnvioLog(const TModelEstacao& estacao)
 {
     Log("Inicio EstacaoEnvioLog");
-    const TRunLog runLog = RunLogs.Take(estacao.Chave());
     try {
-        FWebService->SetTorvaleBackup(BuildReport(*this, estacao, runLog));
+        RunLogs.Deliver(estacao.Chave(), [&](const TRunLog& runLog) {
+            FWebService->SetTorvaleBackup(BuildReport(*this, estacao, runLog));
+        });
         Log("Fim EstacaoEnvioLog");
     } catch (const std::exception& failure) {
         const QString message = "Erro Geral EstacaoEnvioLog --> " + ExceptionMessage(failure);
-        RunLogs.PutBack(estacao.Chave(), runLog);
         Log(message);
-        NoteError(estacao, message);
+        // A report that the end of the service cuts short goes out after the next start, and nothing has failed.
+        if (!Thread.Stopping())
+            NoteError(estacao, message);
     }
 }
 
@@ -82,6 +113,15 @@ void TStepContext::RegisterArchive(const TModelEstacao& estacao, const QString& 
     RequireStored(DM.Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = path}), path);
     Log("Incluindo Arquivo de Backup...");
     Note(estacao, "Registra os ZIP no banco");
+}
+
+bool TStepContext::GiveUpIfGone(const TModelArquivo& arquivo)
+{
+    if (!IsGone(arquivo.Nome))
+        return false;
+    RequireStored(DM.Arquivos.deletarPorCodigo(arquivo.Codigo), "the loss of " + arquivo.Nome);
+    ReportError(arquivo.Estacao, arquivo.Nome + " is gone before it was sent");
+    return true;
 }
 
 bool TStepContext::BeginTick(const QString& timer) const

@@ -33,11 +33,15 @@ public:
     void LogAndNote(const TModelEstacao& estacao, const QString& line) const;
     /// Makes a report due, with the error flag.
     void NoteError(const TModelEstacao& estacao, const QString& message) const;
+    /// Logs it, and sends that report at once.
+    void ReportError(const TModelEstacao& estacao, const QString& message);
     /// Sends the station's run log to the central service. When that fails, the lines wait for the next report.
     void EstacaoEnvioLog(const TModelEstacao& estacao);
 
     /// Puts a new archive on its way, as that station's.
     void RegisterArchive(const TModelEstacao& estacao, const QString& path) const;
+    /// True when a readable folder no longer holds the file, which is reported. Should it return, it counts as new.
+    bool GiveUpIfGone(const TModelArquivo& arquivo);
 
     /// The beginning of every tick: false when the program's row forbids work.
     bool BeginTick(const QString& timer) const;

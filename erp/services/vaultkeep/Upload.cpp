@@ -2,6 +2,7 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/services/vaultkeep/ArchiveUpload.h"
+#include "erp/services/vaultkeep/FileContent.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/PendingFile.h"
 #include "platform/rtl/Streams.h"
@@ -44,10 +45,7 @@ void TUpload::TransmitirArquivos(const TModelEstacao& estacao)
     QList<TModelArquivo> archives = ownCloud
                                         ? FContext.DM.Arquivos.listagemPor("N", "S", estacao.Contrato, estacao.Filial)
                                         : FContext.DM.Arquivos.listagemPor("N", estacao.Plataforma);
-    archives.removeIf([&](const TModelArquivo& arquivo) {
-        const bool stillGone = FVanished.contains(arquivo.Codigo) && !FindFileIgnoringCase(arquivo.Nome);
-        return stillGone || arquivo.Estacao.Chave() != estacao.Chave();
-    });
+    archives.removeIf([&](const TModelArquivo& arquivo) { return arquivo.Estacao.Chave() != estacao.Chave(); });
     if (archives.isEmpty())
         return;
 
@@ -66,7 +64,7 @@ void TUpload::SendToOwnCloud(const TModelArquivo& arquivo) const
         return;
 
     FContext.Log("Marca Arquivo Sincronizado...");
-    MarkArrived(arquivo, "Todos arquivos sincronizados para azure");
+    MarkArrived(arquivo, upload.GetMD5(), "Todos arquivos sincronizados para azure");
     upload.DeleteManifest();
 }
 
@@ -74,9 +72,9 @@ void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo)
 {
     const TModelEstacao& estacao = arquivo.Estacao;
     FContext.LogAndNote(estacao, "Plataforma Terceiros...");
+    if (FContext.GiveUpIfGone(arquivo))
+        return;
     QFile source(LocateFile(arquivo.Nome));
-    if (!source.exists())
-        FVanished.insert(arquivo.Codigo);
     OpenFile(source, QIODevice::ReadOnly | QIODevice::Unbuffered);
     if (FContext.AgeOfFile(source.fileName()) < SettlingTime)
         return;
@@ -87,14 +85,17 @@ void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo)
         throw EStreamError(Format("The cloud folder \"%s\" is not set, or is the backup folder", estacao.DiretorioNVM));
     TPendingFile copy(target, "copying");
     copy.Append(source);
+    const QString md5 = TDigestReader(FContext, copy.File().fileName()).WholeMD5();
     copy.Commit();
 
     FContext.Log("Copia o arquivo " + arquivo.Nome + " para a Nuvem de Terceiros e marca como Sincronizado...");
-    MarkArrived(arquivo, "Todos arquivos sincronizados para nuvem terceiros");
+    MarkArrived(arquivo, md5, "Todos arquivos sincronizados para nuvem terceiros");
 }
 
-void TUpload::MarkArrived(const TModelArquivo& arquivo, const QString& note) const
+// The note goes first: a process that is killed between the two then reports twice, and not never.
+void TUpload::MarkArrived(TModelArquivo arquivo, const QString& md5, const QString& note) const
 {
-    RequireStored(FContext.DM.Arquivos.marcarSincronizado(arquivo), "the upload of " + arquivo.Nome);
     FContext.RunLogs.Add(arquivo.Estacao.Chave(), {.Lines = {note}, .TransmitirAzure = true});
+    arquivo.MD5 = md5;
+    RequireStored(FContext.DM.Arquivos.marcarSincronizado(arquivo), "the upload of " + arquivo.Nome);
 }

@@ -46,6 +46,8 @@ public:
 
     /// Runs on the relay's threads. Without one, every request passes.
     void Intercept(TInterceptor interceptor);
+    /// For an interceptor that passes on another request than it got.
+    THttpResponse Forward(const TServerRequest& request) const;
     /// Answers status 503 to the requests of that method whose path contains the text.
     void Refuse(const QByteArray& method, const QString& text);
     /// The names ("container/blob") that were sent with that method, sorted.
@@ -60,8 +62,6 @@ public:
     QStringList Names(const QString& container);
 
 private:
-    THttpResponse Forward(const TServerRequest& request) const;
-
     TAzurite FAzurite{TAzurite::TService::Blob};
     TAzureBlobService FBlobs{FAzurite.Account()};
     TRecordingServer FRelay;

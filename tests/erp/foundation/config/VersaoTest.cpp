@@ -27,7 +27,7 @@ protected:
 TEST_F(Migrations, AnEmptyFolderGetsTheWholeSchemaOnce)
 {
     EXPECT_TRUE(Migrate());
-    EXPECT_THAT(Home.Column("SELECT count(*) || '/' || max(VERSAO) FROM VERSAO"), ElementsAre("22/22"));
+    EXPECT_THAT(Home.Column("SELECT count(*) || '/' || max(VERSAO) FROM VERSAO"), ElementsAre("23/23"));
     EXPECT_THAT(Home.Column("SELECT CODIGO || ' ' || DESCRICAO || ' ' || TEMPO FROM TEMPORIZADOR"),
                 ElementsAre("1 CORVANE 60000", "2 TALLYRUN 60000", "3 VENDORA 60000", "4 WATCHPOST 60000",
                             "5 TORVALE_IP 300000", "6 OVERSEER 10000", "8 VAULTKEEP_BACKUP 160000",
@@ -49,12 +49,26 @@ TEST_F(Migrations, TheWholeGroupCanWriteTheFilesWhateverTheUmask)
     }
 }
 
-TEST_F(Migrations, TheDefaultPasswordIsTheSettingInProtectedForm)
+TEST_F(Migrations, AChangedAdministratorPasswordCountsAlsoWhereAnEarlierBuildFrozeTheFirstOne)
 {
-    Home.Set(Setting::FirebirdAdminPassword, "it's secret");
-    EXPECT_EQ(Home.AddStation().Senha, "it's secret");
-    EXPECT_THAT(Home.Column("SELECT sql FROM sqlite_master UNION SELECT SENHA FROM ESTACAO").filter("s secret"),
-                IsEmpty());
+    const auto passwords = [&] {
+        QStringList all;
+        for (const TModelEstacao& estacao : TFrmDM(Home.Settings(), {}).Estacoes.listagem())
+            all << estacao.Senha;
+        return all;
+    };
+    Home.Set(Setting::FirebirdAdminPassword, "first");
+    Home.AddStation({{"FILIAL", 1}});
+    Home.Set(Setting::FirebirdAdminPassword, "second");
+    EXPECT_THAT(passwords(), ElementsAre("second"));
+
+    const TSettings settings = Home.Settings();
+    Run("ALTER TABLE ESTACAO DROP COLUMN SENHA");
+    Run("ALTER TABLE ESTACAO ADD SENHA VARCHAR(30) NOT NULL DEFAULT '" + settings.GetSecrets().Protect("first") + "'");
+    Home.AddStation({{"FILIAL", 2}, {"SENHA", settings.GetSecrets().Protect("first")}});
+    EXPECT_THAT(passwords(), ElementsAre("second", "first"));
+    Home.Set(Setting::FirebirdAdminPassword, "");
+    EXPECT_THAT(passwords(), ElementsAre("first", "first"));
 }
 
 TEST_F(Migrations, AnAdministratorPasswordThatIsEnteredAfterTheFirstStartStillCounts)
@@ -105,7 +119,7 @@ TEST_F(Migrations, AFileOfALaterBuildIsLeftAlone)
 {
     Run("INSERT INTO VERSAO (VERSAO) VALUES (30)");
     EXPECT_TRUE(Migrate());
-    EXPECT_THAT(Home.Column("SELECT count(*) FROM VERSAO"), ElementsAre("23"));
+    EXPECT_THAT(Home.Column("SELECT count(*) FROM VERSAO"), ElementsAre("24"));
 }
 
 TEST_F(Migrations, AWriteBeforeItsTableExistsIsReportedAndAReadRaises)

@@ -1,7 +1,10 @@
 #include "erp/services/vaultkeep/BackupRun.h"
 
 #include "erp/services/vaultkeep/Division.h"
+#include "erp/services/vaultkeep/Upload.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
+
+#include <QFileInfo>
 
 namespace {
 
@@ -33,7 +36,43 @@ TEST_F(BackupRun, TheLocalServerIsTriedWhenTheNamedOneRefuses)
     EXPECT_THAT(FilesBelow(Backups.Path()), ElementsAre("LANTIX.FBK", HasText(".ZIP")));
     EXPECT_THAT(Log(), Contains("Fim da segunda tentativa de backup!"));
     EXPECT_THAT(Queued(), IsEmpty());
-    EXPECT_THAT(Reports(), IsEmpty());
+    EXPECT_FALSE(Context().RunLogs.Peek({Contract, 1, 1}).IsWorthReporting());
+}
+
+TEST_F(BackupRun, ALocalStandInForAnotherComputersDatabaseIsReportedAsAnError)
+{
+    // No connection can be made to a multicast address, so the first attempt fails at once.
+    Queue({{"MAQUINA", "224.0.0.1"}});
+
+    Run.Tick();
+    TUpload(Context()).Tick();
+
+    EXPECT_THAT(States(), ElementsAre("NN"));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("Cannot back up 224.0.0.1/")));
+}
+
+TEST_F(BackupRun, ASilentServerIsReportedAndTheNextStationIsServed)
+{
+    const TTestFirebird silent;
+    Queue({{"PORTA", silent.Server().Port}});
+    Queue({{"FILIAL", 2}});
+    silent.Freeze();
+    const TLittlePatience patience;
+
+    Run.Tick();
+
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("the server has stopped answering")));
+    EXPECT_THAT(Queued(), ElementsAre("1"));
+}
+
+TEST_F(BackupRun, TheServerTellsTheSizeOfADatabaseThatWeCannotSee)
+{
+    // The server finds it by its alias.
+    WriteFileBytes(Firebird.Path("root/databases.conf"), "shop = " + Database.toUtf8() + '\n');
+
+    Context().EstacaoEnvioLog(Home.AddStation(Firebird.Server(), "shop"));
+
+    EXPECT_EQ(Reports().value(0).tamanhoBanco, QFileInfo(Database).size());
 }
 
 TEST_F(BackupRun, AnArchiveBelongsToItsStationAlsoWhereAnotherHasTheSameFolderAndDatabaseName)
@@ -113,6 +152,7 @@ TEST_F(BackupRun, BelowTheReserveNothingIsTouchedAndEachTickReports)
 
 TEST(DiskReserve, TheFreeShareIsRoundedWithHalvesToEven)
 {
+    EXPECT_FALSE(KeepsReserve({-1, 1000}, 0));
     EXPECT_TRUE(KeepsReserve({95, 1000}, 10));
     EXPECT_FALSE(KeepsReserve({94, 1000}, 10));
     EXPECT_FALSE(KeepsReserve({105, 1000}, 11));

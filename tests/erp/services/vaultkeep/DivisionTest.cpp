@@ -89,6 +89,48 @@ TEST_F(Division, AFullDiskHoldsUpOnlyTheArchiveThatDoesNotFit)
     EXPECT_EQ(Backups.Read("fragmento/A.0001").size(), 4 * MegaByte);
 }
 
+TEST_F(Division, ASplitThatWouldEatIntoTheReserveIsNotBegun)
+{
+    AddStation({{"RESERVA_HD", 101}});
+    AddArchive("A.ZIP");
+    Backups.Write("fragmento/A.0001", "of a split that was killed");
+
+    Tick();
+    Tick();
+    EXPECT_THAT(Fragments(), IsEmpty());
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("No room to divide A.ZIP")));
+
+    AddStation();
+    Tick();
+    EXPECT_THAT(States(), ElementsAre("NS"));
+}
+
+TEST_F(Division, AFileIsGivenUpOnlyWhenItsFolderShowsThatItIsGone)
+{
+    const TModelEstacao estacao = AddStation();
+    for (const char* name : {"GONE.ZIP", "not mounted/AWAY.ZIP"})
+        Context().RegisterArchive(estacao, Backups.Path(name));
+
+    Tick();
+    TDivision(Context()).Tick();
+
+    EXPECT_THAT(ReportedErrors().filter("GONE.ZIP"), ElementsAre(HasText("is gone before it was sent")));
+    EXPECT_THAT(Home.Column("SELECT NOME FROM ARQUIVO WHERE SINCRONIZADO = 'N'"), ElementsAre(HasText("AWAY.ZIP")));
+}
+
+TEST_F(Division, ASoundArchiveUnderANameThatWasGivenUpGoesOnItsWay)
+{
+    AgeFile(Backups.Write("NIGHT.ZIP", "no archive"), 2h);
+    Tick();
+    ASSERT_THAT(States(), ElementsAre("CC"));
+
+    AgeFile(AddArchive("NIGHT.ZIP"), 30 * 24h);
+    Tick();
+    Tick();
+
+    EXPECT_THAT(States(), ElementsAre("NS"));
+}
+
 TEST_F(Division, AnUnwritableFragmentFolderIsReported)
 {
     AddArchive("A.ZIP");

@@ -12,10 +12,12 @@ TEST(RunLog, AFailedReportGoesBackInFrontOfWhatTheOtherThreadAdded)
 {
     TRunLogs logs;
     logs.Add(Station, {.Lines = {"first"}, .ErroValidacao = true});
-    const TRunLog unsent = logs.Take(Station);
-    logs.Add(Station, {.Lines = {"meanwhile"}});
+    const auto fail = [&](const TRunLog&) {
+        logs.Add(Station, {.Lines = {"meanwhile"}});
+        throw Exception("away");
+    };
 
-    logs.PutBack(Station, unsent);
+    EXPECT_RAISES(logs.Deliver(Station, fail), Exception, "away");
 
     EXPECT_THAT(logs.Peek(Station).Lines, testing::ElementsAre("first", "meanwhile"));
     EXPECT_TRUE(logs.Peek(Station).ErroValidacao);
@@ -30,4 +32,34 @@ TEST(RunLog, WeeksOfTheSameFailureNeitherFillItNorPushOutTheRest)
 
     EXPECT_LE(logs.Peek(Station).Lines.size(), 5000);
     EXPECT_EQ(logs.Peek(Station).Lines.first(), "said once");
+}
+
+TEST(RunLog, AReportOutlivesTheProcessUntilItIsConfirmed)
+{
+    const TTempFolder home;
+    QStringList failures;
+    const auto keep = [&](TRunLogs& logs) {
+        logs.KeepIn(home.Path("reports"), [&](const QString& message) { failures << message; });
+    };
+    const auto afterARestart = [&] {
+        TRunLogs logs;
+        keep(logs);
+        return logs.Peek(Station);
+    };
+    home.Write("reports", "[{ cut short");
+    TRunLogs logs;
+    keep(logs);
+    logs.Add(Station, {.Lines = {"não"}, .TransmitirAzure = true, .ErroValidacao = true, .TamanhoArquivo = 1LL << 40});
+
+    logs.Deliver(Station, [&](const TRunLog&) {
+        logs.Add(Station, {.Lines = {"meanwhile"}});
+        const TRunLog kept = afterARestart();
+        EXPECT_THAT(kept.Lines, testing::ElementsAre("não", "meanwhile"));
+        EXPECT_TRUE(kept.TransmitirAzure && kept.ErroValidacao);
+        EXPECT_EQ(kept.TamanhoArquivo, 1LL << 40);
+    });
+
+    EXPECT_THAT(afterARestart().Lines, testing::ElementsAre("meanwhile"));
+    EXPECT_FALSE(afterARestart().IsWorthReporting());
+    EXPECT_EQ(failures.size(), 1);
 }

@@ -60,6 +60,17 @@ TEST_F(Schedule, EveryMinuteSinceTheLastCheckCountsOnce)
     }
 }
 
+TEST_F(Schedule, EachWeekdayIsReadFromItsOwnColumn)
+{
+    const QStringList days = {"SEGUNDA", "TERCA", "QUARTA", "QUINTA", "SEXTA", "SABADO", "DOMINGO"};
+    for (int day = 1; day <= days.size(); ++day) {
+        AddStation({{"FILIAL", day}});
+        AddSchedule("0830", {days[day - 1]}, day);
+    }
+    for (int day = 1; day <= days.size(); ++day)
+        EXPECT_THAT(Check(QString("0%1 08:30").arg(day)), ElementsAre(QString::number(day)));
+}
+
 TEST_F(Schedule, OnlyActiveStationsOfPlatformOneAreQueuedAndOnlyOnce)
 {
     AddStation({{"FILIAL", 2}, {"PLATAFORMA", 0}});

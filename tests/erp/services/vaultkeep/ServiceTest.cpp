@@ -100,10 +100,14 @@ protected:
 TEST_F(Service, ADueMinuteEndsInABackupThatRestores)
 {
     MakeThisMinuteDue();
+    const mode_t formerMask = umask(022);
     TTestProcess vaultkeep(VAULTKEEP);
+    umask(formerMask);
     Await([&] { return !Reports().isEmpty(); });
     EXPECT_EQ(vaultkeep.Terminate(), 0);
 
+    for (const QString& name : {QString("LANTIX.FBK"), Archives().first(), QString("fragmento")})
+        EXPECT_FALSE(QFile::permissions(Backups.Path(name)).testFlag(QFile::ReadOther)) << name;
     EXPECT_THAT(States(), ElementsAre("SS"));
     EXPECT_EQ(Storage.Names(Contract).size(), 3);
     ExpectEveryBackupRestores();
@@ -179,4 +183,28 @@ TEST_F(Service, AStuckUploadHoldsUpNeitherABackupNorTheEnd)
 
     EXPECT_EQ(vaultkeep.Terminate(), 0);
     EXPECT_THAT(Reports(), IsEmpty());
+}
+
+TEST_F(Service, ASilentServerDoesNotHoldUpTheEnd)
+{
+    Firebird.Freeze();
+    MakeThisMinuteDue();
+    TTestProcess vaultkeep(VAULTKEEP);
+    Await([&] { return Log().contains("Inicio -> FDIBBackup.Backup"); });
+
+    EXPECT_EQ(vaultkeep.Terminate(), 0);
+    EXPECT_FALSE(NothingIsQueued());
+}
+
+TEST_F(Service, AReportThatWasNotDeliveredGoesOutAfterARestart)
+{
+    AddArchive("EARLIER.ZIP");
+    Central.SetAway(true);
+    RunAndKillWhen([&] { return AllArrived(); });
+    Central.SetAway(false);
+
+    RunAndKillWhen([&] { return !Reports().isEmpty(); });
+
+    EXPECT_THAT(Reports()[0].log.value(), HasText("sincronizados para azure"));
+    EXPECT_EQ(Reports()[0].tamanhoArquivo, Backups.Read("EARLIER.ZIP").size());
 }

@@ -79,6 +79,65 @@ TEST_F(Upload, ABlobOfAnotherSplitDoesNotStandForAPart)
     ExpectItArrivesWhole();
 }
 
+TEST_F(Upload, APartThatWasDamagedOnTheDiskIsMadeAndSentAgainBeforeTheManifest)
+{
+    Backups.Write("fragmento/LOJA.0002", Backups.Read("fragmento/LOJA.0002").replace(5000, 4, "oops"));
+
+    Tick();
+    Tick();
+    EXPECT_THAT(Storage.Names(Contract), Not(Contains("1/FMD_LOJA.FMD")));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("other bytes than the archive in LOJA.0002")));
+
+    ExpectItArrivesWhole();
+    EXPECT_EQ(Storage.Requested("PUT").filter("LOJA.0").size(), 4);
+}
+
+TEST_F(Upload, PartsThatAreListedWithoutAnMD5AreReadBack)
+{
+    Storage.Put(Folder + "LOJA.0002", QByteArray(MegaByte, 'x'));
+    Storage.Intercept([](const TServerRequest&, const TTestStorage::TForward& forward) {
+        THttpResponse response = forward();
+        response.Body.replace("Content-MD5>", "Content-XYZ>");
+        return response;
+    });
+
+    Tick();
+    Tick();
+
+    ExpectItArrivesWhole();
+}
+
+TEST_F(Upload, TheStorageRefusesAPartThatWasDamagedOnItsWay)
+{
+    Storage.Intercept([this](TServerRequest request, const TTestStorage::TForward&) {
+        if (request.Path.endsWith("LOJA.0002"))
+            request.Body[7] ^= 1;
+        return Storage.Forward(request);
+    });
+
+    Tick();
+
+    EXPECT_THAT(Storage.Names(Contract), ElementsAre("1/LOJA.0001", "1/LOJA.0003"));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("1 of 3 parts")));
+}
+
+TEST_F(Upload, OnlyTheContentThatWasSentIsDeletedAsSent)
+{
+    ExpectItArrivesWhole();
+    const QByteArray sent = Backups.Read("LOJA.ZIP");
+    TDivision division(Context());
+
+    AgeFile(Backups.Write("LOJA.ZIP", QByteArray(sent.size(), 'x')), 30 * 24h);
+    division.Tick();
+    division.Tick();
+    EXPECT_TRUE(QFile::exists(Backups.Path("LOJA.ZIP")));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("LOJA.ZIP has changed since it was sent")));
+
+    AgeFile(Backups.Write("LOJA.ZIP", sent), 20 * 24h);
+    division.Tick();
+    EXPECT_FALSE(QFile::exists(Backups.Path("LOJA.ZIP")));
+}
+
 TEST_F(Upload, AFailedPartOrManifestIsReportedAndSentLater)
 {
     Storage.Refuse("PUT", "LOJA.0002");
@@ -115,6 +174,7 @@ TEST_F(Upload, WhateverIsLostTheArchiveIsDividedAgainAndNotMarked)
         [&] { QFile::remove(Backups.Path("fragmento/FMD_LOJA.FMD")); },
         afterTheParts([&] { Storage.Delete(Folder + "LOJA.0003"); }),
         afterTheParts([&] { Storage.Put(Folder + "LOJA.0001", "cut short"); }),
+        afterTheParts([&] { Storage.Put(Folder + "LOJA.0002", QByteArray(MegaByte, 'x')); }),
     };
     qsizetype reports = 0;
     for (const auto& mishap : mishaps) {
@@ -218,8 +278,21 @@ TEST_F(OutsidePlatform, AnArchiveThatVanishedIsReportedOnceAndCopiedWhenItComesB
     AgeFile(Backups.Write("LOJA.ZIP", "content"), 1h);
     Tick();
 
-    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("Cannot open file")));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("is gone before it was sent")));
     EXPECT_EQ(Cloud.Read("LOJA.ZIP"), "content");
+}
+
+TEST_F(OutsidePlatform, AFileThatWasReplacedAfterItsCopyIsReportedAndKept)
+{
+    AddStation({{"PLATAFORMA", 2}, {"DIR_NVM", Cloud.Path()}});
+    AgeFile(Backups.Write("NIGHT.ZIP", "Monday"), 1h);
+    Tick();
+
+    AgeFile(Backups.Write("NIGHT.ZIP", "Friday"), 30 * 24h);
+    Tick();
+
+    EXPECT_EQ(Cloud.Read("NIGHT.ZIP") + Backups.Read("NIGHT.ZIP"), "MondayFriday");
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("has changed since it was sent")));
 }
 
 TEST_F(OutsidePlatform, ACopyThatCannotBeMadeIsReportedAndDestroysNothing)
