@@ -69,7 +69,7 @@ private:
 /// One item of an archive that is to be written.
 struct T7zBatchItem {
     QString Path;
-    /// A file's name, or a stream that stays the caller's.
+    /// A file's name, or a stream that stays the caller's; a folder has neither.
     std::variant<QString, QIODevice*> Source;
     qint64 Size = 0;
     QDateTime LastWriteTime;
@@ -91,6 +91,8 @@ public:
     /// The stream must live until the archive is saved, and is read from its start.
     void AddStreamItem(QIODevice& stream, const QString& path,
                        const QDateTime& lastWriteTime = QDateTime::currentDateTime());
+    /// A folder as an item of its own, which is how an empty one gets into an archive.
+    void AddFolderItem(const QString& path, const QDateTime& lastWriteTime = QDateTime::currentDateTime());
     /// The files that match one of the wildcards ("*.a;*.b", without regard to case), below `path` in the archive.
     void AddFolderFiles(const QString& folder, const QString& path, const QString& wildcards, TDepth depth);
     void ClearItems() { FBatchList.clear(); }

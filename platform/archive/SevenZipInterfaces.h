@@ -50,6 +50,7 @@ struct TVariant {
 
 enum class TProperty : std::uint32_t {
     Path = 3,
+    Name = 4,
     IsFolder = 6,
     Size = 7,
     Attributes = 9,
@@ -140,6 +141,17 @@ struct IArchiveExtractCallback : IProgress {
     virtual TResult GetStream(std::uint32_t item, ISequentialOutStream** stream, TExtractMode mode) noexcept = 0;
     virtual TResult PrepareOperation(TExtractMode mode) noexcept = 0;
     virtual TResult SetOperationResult(TItemResult result) noexcept = 0;
+};
+
+struct IArchiveOpenVolumeCallback : IUnknown {
+    static constexpr TGuid Id = InterfaceId(0x06, 0x30);
+    virtual TResult GetProperty(TProperty property, TVariant* value) noexcept = 0;
+    virtual TResult GetStream(const wchar_t* name, IInStream** stream) noexcept = 0;
+};
+
+struct IArchiveOpenSetSubArchiveName : IUnknown {
+    static constexpr TGuid Id = InterfaceId(0x06, 0x50);
+    virtual TResult SetSubArchiveName(const wchar_t* name) noexcept = 0;
 };
 
 /// The library's interface goes on after Extract; we call none of the rest.

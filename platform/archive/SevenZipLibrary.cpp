@@ -138,6 +138,14 @@ QString TakeText(const TVariant& value)
     return text;
 }
 
+TVariant TextValue(const QString& text)
+{
+    TVariant result;
+    result.Text = NewText(text);
+    result.Kind = TKind::Text;
+    return result;
+}
+
 TVariant BooleanValue(bool value)
 {
     TVariant result;

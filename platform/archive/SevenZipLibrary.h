@@ -28,6 +28,8 @@ std::wstring WideText(const QString& text);
 wchar_t* NewText(const QString& text);
 /// Frees the text in a value that the library filled; empty for another kind of value.
 QString TakeText(const TVariant& value);
+/// With a text that the library will free.
+TVariant TextValue(const QString& text);
 TVariant BooleanValue(bool value);
 TVariant NumberValue(TKind kind, std::uint64_t value);
 

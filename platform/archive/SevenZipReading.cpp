@@ -49,7 +49,11 @@ public:
     explicit TReader(const QString& library) : FPlugin(library) {}
 
     void Open(std::shared_ptr<QIODevice> device, const QString& name);
-    void Close() { FArchive.reset(); }
+    void Close()
+    {
+        FArchive.reset();
+        FSubArchiveName.reset();
+    }
     int ItemCount() const;
     /// A text must be passed to TakeText.
     TVariant Property(int index, TProperty property) const;
@@ -72,11 +76,14 @@ private:
     TCallbackContext FContext;
     TReference<IInArchive> FArchive;
     QString FName;
+    /// Set while the library opens an archive inside the archive.
+    std::optional<QString> FSubArchiveName;
     bool FPasswordWasNeeded = false;
 };
 
 class T7zInArchive::TReader::TCallback final
-    : public TImplements<IArchiveExtractCallback, IArchiveOpenCallback, ICryptoGetTextPassword> {
+    : public TImplements<IArchiveExtractCallback, IArchiveOpenCallback, IArchiveOpenVolumeCallback,
+                         IArchiveOpenSetSubArchiveName, ICryptoGetTextPassword> {
 public:
     explicit TCallback(TReader& reader, TDestination destination = {})
         : FReader(reader), FContext(reader.FContext), FDestination(std::move(destination))
@@ -95,6 +102,26 @@ public:
     TResult SetCompleted(const std::uint64_t* done) noexcept override
     {
         return FContext.ReportProgress(FReader.OnProgress, done);
+    }
+
+    TResult SetSubArchiveName(const wchar_t* name) noexcept override
+    {
+        return FContext.Shielded([&] { FReader.FSubArchiveName = QString::fromWCharArray(name); });
+    }
+
+    TResult GetProperty(TProperty property, TVariant* value) noexcept override
+    {
+        return FContext.Shielded([&] {
+            if (property == TProperty::Name && FReader.FSubArchiveName)
+                *value = TextValue(*FReader.FSubArchiveName);
+        });
+    }
+
+    // An archive is one file: there is never a further volume.
+    TResult GetStream(const wchar_t*, IInStream** volume) noexcept override
+    {
+        *volume = nullptr;
+        return No;
     }
 
     TResult GetPassword(wchar_t** password) noexcept override

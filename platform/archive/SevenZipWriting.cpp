@@ -15,6 +15,7 @@ namespace {
 
 constexpr int MaxThreads = 4;
 constexpr quint32 OrdinaryFileMode = S_IFREG | 0644;
+constexpr quint32 OrdinaryFolderMode = S_IFDIR | 0755;
 
 /// Steps of 100 ns since 1601.
 std::uint64_t FileTimeOf(const QDateTime& moment)
@@ -26,18 +27,15 @@ std::uint64_t FileTimeOf(const QDateTime& moment)
 
 TVariant PropertyOf(const T7zBatchItem& item, TProperty property)
 {
+    const bool isFolder = S_ISDIR(item.Mode);
     switch (property) {
-    case TProperty::Path: {
-        TVariant path;
-        path.Text = NewText(item.Path);
-        path.Kind = TKind::Text;
-        return path;
-    }
-    case TProperty::IsFolder:
+    case TProperty::Path: return TextValue(item.Path);
+    case TProperty::IsFolder: return BooleanValue(isFolder);
     case TProperty::IsAnti: return BooleanValue(false);
     case TProperty::Size: return NumberValue(TKind::UInt64, item.Size);
     case TProperty::Attributes:
-        return NumberValue(TKind::UInt32, FileAttribute | HasUnixMode | item.Mode << UnixModeShift);
+        return NumberValue(TKind::UInt32,
+                           (isFolder ? FolderAttribute : FileAttribute) | HasUnixMode | item.Mode << UnixModeShift);
     case TProperty::LastWriteTime: return NumberValue(TKind::FileTime, FileTimeOf(item.LastWriteTime));
     default: return {};
     }
@@ -144,6 +142,11 @@ void T7zOutArchive::AddFileItem(const QString& fileName, const QString& path)
 void T7zOutArchive::AddStreamItem(QIODevice& stream, const QString& path, const QDateTime& lastWriteTime)
 {
     FBatchList.append({CheckedItemPath(path), &stream, stream.size(), lastWriteTime, OrdinaryFileMode});
+}
+
+void T7zOutArchive::AddFolderItem(const QString& path, const QDateTime& lastWriteTime)
+{
+    FBatchList.append({CheckedItemPath(path), {}, 0, lastWriteTime, OrdinaryFolderMode});
 }
 
 void T7zOutArchive::AddFolderFiles(const QString& folder, const QString& path, const QString& wildcards, TDepth depth)

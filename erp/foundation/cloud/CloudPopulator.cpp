@@ -166,18 +166,18 @@ bool TCloudPopulator::UploadFile(const TLocalFile& localFile)
     });
 }
 
-bool TCloudPopulator::UploadFileThread(const TLocalFile& localFile)
+bool TCloudPopulator::UploadFileThread(const TLocalFile& localFile, const QString& basePath)
 {
     if (localFile.Name.isEmpty())
         return false;
     if (localFile.FileType != lftFile) {
-        return UploadFolder(localFile, [this](const TLocalFile& file) {
+        return UploadFolder(localFile, [&](const TLocalFile& file) {
             WaitForFreeSlot(MaxJobsForMany);
-            return UploadFileThread(file);
+            return UploadFileThread(file, basePath);
         });
     }
 
-    const TTransfer upload = AnnounceUpload(localFile);
+    const TTransfer upload = AnnounceUpload({AsFolder(basePath) + localFile.Name, localFile.Path});
     StartJob(upload, [&service = *FService, upload] {
         service.PutBlob(upload.ContainerName, upload.FileName, ReadFileBytes(upload.LocalFilePath), {});
     });

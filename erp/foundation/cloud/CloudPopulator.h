@@ -45,8 +45,9 @@ public:
     /// Into the current container, whatever the current path, and waits. The file is held in memory meanwhile.
     /// Of a folder, every file goes up under its path below that folder.
     bool UploadFile(const TLocalFile& localFile);
-    /// Below the current path. True says only that the jobs were started: FinishTransfers tells how they ended.
-    bool UploadFileThread(const TLocalFile& localFile);
+    /// Below the current path and `basePath`. True says only that the jobs were started: FinishTransfers tells how
+    /// they ended.
+    bool UploadFileThread(const TLocalFile& localFile, const QString& basePath = {});
     /// Starts the jobs for a file, or for all below a folder or container. False when a name would lead out of
     /// `directory` or a folder cannot be made.
     bool DownloadFile(const TCloudFile& cloudFile, const QString& directory);
@@ -55,7 +56,8 @@ public:
     bool CreateContainer(const QString& containerName, TBlobAccess tipo);
 
     /// Whether the whole process has that many transfers running, or more.
-    static bool MonitorBackup(int qtde) { return TCloudTransferManager::Instance().Size() >= qtde; }
+    static bool MonitorBackup(int qtde) { return MonitorBackupManager().Size() >= qtde; }
+    static TCloudTransferManager& MonitorBackupManager() { return TCloudTransferManager::Instance(); }
     /// Returns as soon as fewer than `limit` of this populator's own jobs run.
     void WaitForFreeSlot(int limit);
     /// Waits for all its jobs, and tells how those since the last call ended.

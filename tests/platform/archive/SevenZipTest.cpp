@@ -201,3 +201,13 @@ TEST(SevenZipLibrary, AnUnusableLibraryIsNamed)
     EXPECT_RAISES(T7zInArchive("/nowhere/7z.so"), EArchiveError, "Error loading library /nowhere/7z.so");
     EXPECT_RAISES(T7zOutArchive("libm.so.6"), EArchiveError, "libm.so.6 is not a 7z library");
 }
+
+TEST_F(SevenZipArchive, AnEmptyFolderIsAnItemOfItsOwn)
+{
+    Pack(Data, [](T7zOutArchive& archive) { archive.AddFolderItem("logs/old"); });
+
+    RunTool("7z", {"x", Archive}, Out.Path());
+
+    EXPECT_TRUE(QFileInfo(Out.Path("logs/old")).isDir());
+    EXPECT_TRUE(Out.Read("DATA.FBK") == Data);
+}

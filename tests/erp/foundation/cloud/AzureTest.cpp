@@ -194,12 +194,12 @@ TEST_F(AzureClient, AFolderGoesUpWithItsStructureWhileListenersWatch)
 
     TCloudTransferManager::Instance().AddListener(first);
     TCloudTransferManager::Instance().AddListener(second);
-    EXPECT_TRUE(populator->UploadFileThread({"tree", Local.Path(), lftDirectory}));
+    EXPECT_TRUE(populator->UploadFileThread({"tree", Local.Path(), lftDirectory}, "base/"));
     EXPECT_EQ(populator->FinishTransfers().Succeeded.size(), 2);
     TCloudTransferManager::Instance().RemoveListener(first);
     TCloudTransferManager::Instance().RemoveListener(second);
 
-    EXPECT_THAT(Storage.Names("box"), ElementsAre("below/a", "below/sub/b"));
+    EXPECT_THAT(Storage.Names("box"), ElementsAre("below/base/a", "below/base/sub/b"));
     EXPECT_EQ(second.Ended, 2);
     EXPECT_EQ(failures.Messages().size(), 8);
 }
