@@ -42,7 +42,8 @@ void FetchDirectly(const TFirebirdServer& server, const QString& path)
     columns->version = SQLDA_VERSION1;
     columns->sqln = ColumnCount;
 
-    TStatus status;
+    TServerWatch watch(server);
+    TStatus status(watch);
     isc_db_handle database = 0;
     isc_tr_handle transaction = 0;
     isc_stmt_handle statement = 0;
