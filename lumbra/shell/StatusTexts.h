@@ -1,0 +1,26 @@
+#pragma once
+
+#include "lumbra/core/threads/Async.h"
+#include "platform/data/DataSource.h"
+
+class TLumbraMainViewModel;
+
+/// Writes what header and status bar say about the current database, object and record into the main view model,
+/// which owns it. Each text follows a moment later, once for a burst of changes. Main thread only.
+class TStatusTexts : public TObject {
+    Q_OBJECT
+public:
+    explicit TStatusTexts(TLumbraMainViewModel& main);
+
+private:
+    void MainChanged(QObject* sender, const QString& propertyName);
+    void QueueDescriptions();
+    void UpdateDescriptions();
+    void QueueRecordNumber();
+    void UpdateRecordNumber();
+
+    TLumbraMainViewModel& FMain;
+    /// Listens to the current dataset.
+    TDataSource FRows;
+    std::unique_ptr<IAsync> FAsync = CreateAsync();
+};

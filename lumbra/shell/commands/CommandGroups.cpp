@@ -1,0 +1,19 @@
+#include "lumbra/shell/commands/CommandGroup.h"
+#include "lumbra/shell/commands/FileCommands.h"
+#include "lumbra/shell/commands/HelpCommands.h"
+#include "lumbra/shell/commands/OptionsCommand.h"
+#include "lumbra/shell/commands/SearchCommands.h"
+#include "lumbra/shell/commands/TabCommands.h"
+#include "lumbra/shell/commands/TextCommands.h"
+
+TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
+{
+    TCommandGroups groups;
+    groups.push_back(std::make_unique<TFileCommands>(main));
+    groups.push_back(std::make_unique<TTabCommands>(main));
+    groups.push_back(std::make_unique<TTextCommands>(main));
+    groups.push_back(std::make_unique<TSearchCommands>(main));
+    groups.push_back(std::make_unique<TOptionsCommand>(main));
+    groups.push_back(std::make_unique<THelpCommands>(main));
+    return groups;
+}

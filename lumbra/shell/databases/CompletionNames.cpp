@@ -1,0 +1,67 @@
+#include "lumbra/shell/databases/CompletionNames.h"
+
+#include "lumbra/binding/PropertyBinding.h"
+#include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/ShellServices.h"
+#include "lumbra/ui/editor/AutoComplete.h"
+#include "lumbra/ui/settings/Settings.h"
+
+namespace {
+
+/// Null unless it can be asked now.
+TDLSQLiteDatabase* ReadyDatabase(const TLumbraMainViewModel& main)
+{
+    TDLSQLiteDatabase* database = main.CurrentDatabase();
+    return database && database->GetConnected() && !database->IsBusy() ? database : nullptr;
+}
+
+QStringList SavepointNames(TDLSQLiteDatabase& database)
+{
+    QStringList names;
+    for (int index = 0; index < database.GetSavepointCount(); ++index)
+        names.append(database.GetSavepoint(index));
+    return names;
+}
+
+void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
+{
+    const auto from = [&main](QStringList (*list)(TDLSQLiteDatabase&)) {
+        return TGetNamesEvent(&main, [&main, list](QObject*, QStringList& names) {
+            if (TDLSQLiteDatabase* database = ReadyDatabase(main))
+                names = list(*database);
+        });
+    };
+    proposal.OnGetDatabases = from([](auto& database) { return database.GetDatabaseNames(); });
+    proposal.OnGetSavepoints = from(SavepointNames);
+    proposal.OnGetCollations = from([](auto& database) { return database.GetCollations(); });
+    proposal.OnGetTableNames = from([](auto& database) { return database.GetTableNames(); });
+    proposal.OnGetViewNames = from([](auto& database) { return database.GetViewNames(); });
+    proposal.OnGetIndexNames = from([](auto& database) { return database.GetIndexNames(); });
+    proposal.OnGetTriggerNames = from([](auto& database) { return database.GetTriggerNames(); });
+    proposal.OnGetFieldNames = {&main, [&main](QObject*, const QString& text, QStringList& names) {
+                                    TDLSQLiteDatabase* database = ReadyDatabase(main);
+                                    if (!database)
+                                        return;
+                                    const auto query = database->TryPrepareSQL("select * from " + text);
+                                    names = query ? query->ColumnNames() : QStringList();
+                                }};
+}
+
+} // namespace
+
+void ServeCompletion(TLumbraMainViewModel& main)
+{
+    QObject* settings = &main.Settings();
+    PropertyBinding().Add(settings, "CodeTemplateEnabled", &GetAutoComplete(), "Enabled");
+    PropertyBinding().Add(settings, "CodeTemplates", &GetAutoComplete(), "Text");
+
+    const std::shared_ptr<ICompletionProposal> proposal = TryGetService<ICompletionProposal>();
+    if (!proposal)
+        return;
+    AnswerEvents(*proposal, main);
+    QObject* target = CheckedCast<QObject>(proposal.get());
+    PropertyBinding().Add(settings, "CodeCompletionEnabled", target, "Enabled");
+    PropertyBinding().Add(settings, "CodeCompletionAutoInvoke", target, "AutoInvoke");
+    PropertyBinding().Add(settings, "CodeCompletionDelay", target, "TimerInterval");
+    PropertyBinding().Add(settings, "EditorFont", target, "Font");
+}

@@ -1,0 +1,107 @@
+#include "lumbra/shell/databases/Confirmations.h"
+
+#include "lumbra/schema/model/MetadataList.h"
+#include "lumbra/schema/viewmodels/RowsViewModel.h"
+#include "lumbra/ui/forms/DialogServices.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
+
+#include <algorithm>
+
+namespace {
+
+QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const TDatabases& databases)
+{
+    QList<TDataSet*> dataSets;
+    for (const TViewModel* item : tabs) {
+        const auto* tab = qobject_cast<const TRowsViewModel*>(item);
+        if (tab && std::ranges::count(databases, tab->Rows().GetDatabase(), &TDLSQLiteMetadata::GetDatabase) > 0)
+            dataSets.append(&tab->Rows());
+    }
+    return dataSets;
+}
+
+bool ConfirmEmptying(const TDatabases& databases)
+{
+    QStringList aliases;
+    for (const TDLSQLiteMetadata* metadata : databases) {
+        if (HoldsDataInMemory(*metadata))
+            aliases.append(metadata->GetAliasName());
+    }
+    return aliases.isEmpty() ||
+           ShowMessageDlg(Localize("The in-memory data of %s will be lost. Continue?", aliases.join(", ")), mtWarning,
+                          mbYes | mbNo) == mrYes;
+}
+
+} // namespace
+
+TKeepOrDrop AskKeepOrDrop(const QString& caption, const QString& prompt, const QString& keep, const QString& drop)
+{
+    return TKeepOrDrop(GetOptionDialog()->GetOption(caption, prompt, {keep, drop, Localize("Cancel")},
+                                                    int(TKeepOrDrop::Keep), int(TKeepOrDrop::Cancel)));
+}
+
+TDatabases AllOf(const TMetadataList& databases)
+{
+    return {databases.begin(), databases.end()};
+}
+
+bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
+{
+    QList<TDataSet*> edited = dataSets;
+    edited.removeIf(std::not_fn(&TDataSet::IsEditing));
+    if (edited.isEmpty())
+        return true;
+    const TKeepOrDrop answer = AskKeepOrDrop(Localize("Pending changes"), Localize("Apply pending changes?"),
+                                             Localize("Apply"), Localize("Do not apply"));
+    for (TDataSet* dataSet : edited) {
+        if (answer == TKeepOrDrop::Keep && dataSet->IsEditing())
+            dataSet->Post();
+        // Left alone, the edit would be posted when the dataset closes.
+        if (answer == TKeepOrDrop::Drop)
+            dataSet->Cancel();
+    }
+    return answer != TKeepOrDrop::Cancel;
+}
+
+bool ConfirmTransactions(const TDatabases& databases)
+{
+    TDatabases open = databases;
+    open.removeIf([](const TDLSQLiteMetadata* metadata) { return !metadata->GetDatabase()->GetInTransaction(); });
+    if (open.isEmpty())
+        return true;
+    const TKeepOrDrop answer =
+        AskKeepOrDrop(Localize("Active transaction"), Localize("Commit or rollback active transactions?"),
+                      Localize("Commit"), Localize("Rollback"));
+    for (const TDLSQLiteMetadata* metadata : open) {
+        if (answer == TKeepOrDrop::Keep)
+            metadata->GetDatabase()->Commit();
+        if (answer == TKeepOrDrop::Drop)
+            metadata->GetDatabase()->Rollback();
+    }
+    return answer != TKeepOrDrop::Cancel;
+}
+
+bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases)
+{
+    for (const TDLSQLiteMetadata* metadata : databases) {
+        if (metadata->GetDatabase()->IsBusy())
+            metadata->GetDatabase()->CheckReady();
+    }
+    return ConfirmPendingEdits(RowsOnShow(tabs, databases)) && ConfirmTransactions(databases);
+}
+
+bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases)
+{
+    return ConfirmEmptying(databases) && ConfirmDisconnect(tabs, databases);
+}
+
+bool HoldsDataInMemory(const TDLSQLiteMetadata& metadata)
+{
+    TDLSQLiteDatabase& database = *metadata.GetDatabase();
+    return std::ranges::any_of(QList(database.GetDatabases()), [&](const TOpenSchema& schema) {
+        return schema.FileName.isEmpty() && !SameText(schema.Name, TempSchemaName) &&
+               database.ReadRow("select 1 from " + QuoteName(schema.Name, "sqlite_master"), {});
+    });
+}

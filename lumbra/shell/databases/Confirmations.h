@@ -1,0 +1,30 @@
+#pragma once
+
+// The questions that come before connections close. Each asks only when something is at stake, carries the answer
+// out, and is false after Cancel. A post or a commit that is refused raises and leaves the work as it was.
+
+#include <QList>
+#include <QString>
+
+class TDataSet;
+class TDLSQLiteMetadata;
+class TMetadataList;
+class TViewModelList;
+
+using TDatabases = QList<TDLSQLiteMetadata*>;
+
+/// In the order of the buttons.
+enum class TKeepOrDrop { Keep, Drop, Cancel };
+TKeepOrDrop AskKeepOrDrop(const QString& caption, const QString& prompt, const QString& keep, const QString& drop);
+
+TDatabases AllOf(const TMetadataList& databases);
+
+bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets);
+bool ConfirmTransactions(const TDatabases& databases);
+/// Both of the above, the first for the tabs that show rows of these databases.
+bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
+/// For a user who has not asked to close anything: first asks about what exists only in memory.
+bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases);
+
+/// The database, or one that is attached to it, has objects and no file.
+bool HoldsDataInMemory(const TDLSQLiteMetadata& metadata);

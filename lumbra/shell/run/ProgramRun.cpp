@@ -1,0 +1,86 @@
+#include "lumbra/shell/run/ProgramRun.h"
+
+#include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/shell/databases/Extensions.h"
+#include "lumbra/shell/run/RememberedDatabases.h"
+#include "lumbra/shell/sql/SQLViewModel.h"
+#include "lumbra/shell/tabs/Tabs.h"
+#include "lumbra/ui/settings/Settings.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+/// False when the user cancels.
+bool SaveForNextRun(TLumbraSQLViewModel* tab)
+{
+    if (!tab->GetFileName().isEmpty())
+        return tab->GetSaved() || tab->Save();
+    tab->SaveUntitled();
+    return true;
+}
+
+} // namespace
+
+void TProgramRun::Restore()
+{
+    FMain.Extensions().LoadAutoExtensions();
+    ReopenScriptFiles();
+    if (FMain.Settings().GetRememberOpenDatabases())
+        RestoreDbCache(FMain);
+    FRestored = true;
+}
+
+void TProgramRun::ReopenScriptFiles()
+{
+    // Untitled scripts that the list lacks were left by another program that ran at the same time.
+    QStringList files = FMain.Settings().GetSQLFiles()->Lines() + ListUntitledScripts();
+    files.removeDuplicates();
+    for (const QString& file : std::as_const(files)) {
+        if (QFileInfo::exists(file))
+            Guard([&] { FMain.Tabs().GetEmptySQLTab().Open(file); });
+    }
+}
+
+bool TProgramRun::ConfirmClose()
+{
+    if (!ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList())) || !ConfirmUnsavedScripts())
+        return false;
+    if (FRestored)
+        RememberScriptFiles();
+    return true;
+}
+
+bool TProgramRun::ConfirmUnsavedScripts()
+{
+    const QList<TLumbraSQLViewModel*> tabs = FMain.Tabs().SQLTabs();
+    TKeepOrDrop answer = TKeepOrDrop::Keep;
+    if (!FMain.Settings().GetAutoSaveFiles() && !std::ranges::all_of(tabs, &TLumbraSQLViewModel::GetSaved))
+        answer = AskKeepOrDrop(Localize("Unsaved files"), Localize("Save all modified files?"), Localize("Save"),
+                               Localize("Discard"));
+    return answer == TKeepOrDrop::Keep ? std::ranges::all_of(tabs, SaveForNextRun) : answer == TKeepOrDrop::Drop;
+}
+
+void TProgramRun::RememberScriptFiles()
+{
+    QStringList files;
+    for (const TLumbraSQLViewModel* tab : FMain.Tabs().SQLTabs()) {
+        if (QFileInfo::exists(tab->GetStoredFileName()))
+            files.append(tab->GetStoredFileName());
+    }
+    FMain.Settings().GetSQLFiles()->SetLines(files);
+}
+
+void TProgramRun::Remember()
+{
+    if (!std::exchange(FRestored, false))
+        return;
+    if (FMain.Settings().GetRememberOpenDatabases())
+        SaveDbCache(FMain);
+    FMain.Extensions().SaveAutoExtensions();
+}

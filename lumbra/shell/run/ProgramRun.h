@@ -1,0 +1,26 @@
+#pragma once
+
+class TLumbraMainViewModel;
+
+/// The two ends of a run: it picks up where the last one stopped, and before it ends it asks about unfinished work
+/// and remembers what is open. A list that was never restored is not saved, or it would come back empty.
+/// The main view model owns it. Main thread only.
+class TProgramRun {
+public:
+    explicit TProgramRun(TLumbraMainViewModel& main) : FMain(main) {}
+
+    /// Extensions, scripts and databases. Each failure goes to the program's exception handler and stops nothing.
+    void Restore();
+    /// False when the user cancels. What cannot be posted, committed or saved raises, and is still there.
+    bool ConfirmClose();
+    /// Databases and extensions, once.
+    void Remember();
+
+private:
+    void ReopenScriptFiles();
+    bool ConfirmUnsavedScripts();
+    void RememberScriptFiles();
+
+    TLumbraMainViewModel& FMain;
+    bool FRestored = false;
+};

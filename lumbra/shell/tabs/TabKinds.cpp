@@ -1,0 +1,41 @@
+#include "lumbra/shell/tabs/TabKinds.h"
+
+#include "lumbra/schema/viewmodels/DDLViewModel.h"
+#include "lumbra/schema/viewmodels/DataViewModel.h"
+#include "lumbra/schema/viewmodels/DesignViewModel.h"
+#include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/sql/SQLViewModel.h"
+#include "lumbra/ui/settings/Settings.h"
+
+namespace {
+
+using enum TTabOpening;
+
+template <class Tab>
+std::unique_ptr<TViewModel> CreatePlain(TLumbraMainViewModel&)
+{
+    return std::make_unique<Tab>();
+}
+
+std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
+{
+    return std::make_unique<TLumbraDataViewModel>(main.Settings(), *main.Settings().GetColumnsCache(), main.Window());
+}
+
+std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)
+{
+    return std::make_unique<TLumbraSQLViewModel>(main.Settings(), main.Settings(), main.Window());
+}
+
+} // namespace
+
+const std::vector<TTabKind>& TabKinds()
+{
+    static const std::vector<TTabKind> kinds{
+        {TClass::Of<TLumbraDataViewModel>(), "acViewDataTab", AtStart, CreateDataTab},
+        {TClass::Of<TLumbraDDLViewModel>(), "acViewDDLTab", AtStart, CreatePlain<TLumbraDDLViewModel>},
+        {TClass::Of<TLumbraDesignViewModel>(), "acViewDesignTab", AtStart, CreatePlain<TLumbraDesignViewModel>},
+        {TClass::Of<TLumbraSQLViewModel>(), "acViewSQLTab", AtStart, CreateSQLTab},
+    };
+    return kinds;
+}
