@@ -72,6 +72,8 @@ public:
     /// The store position of the current row, or where the row being inserted will go; -1 without either.
     qint64 GetStorePosition() const { return ToPosition(GetRecordIndex()); }
     /// The row is counted from 1 among all rows of the store. Empty when there is none.
+    /// One character for each byte of the bookmark.
+    QString GetBookmarkStr() const { return QString::fromLatin1(GetBookmark()); }
     TBookmark GetBookmarkForRecNo(qint64 recNo);
     int CompareBookmarks(const TBookmark& first, const TBookmark& second) const override;
     TRecordPage ReadPage(qint64 first, int count) override;

@@ -37,14 +37,6 @@ bool Holds(TOperation comparison, std::partial_ordering order)
     }
 }
 
-/// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
-qint64 MillisecondsOf(const QVariant& moment, const QString& dateFormat)
-{
-    const bool isText = VarType(moment) == TVarType::String;
-    const TDateTime value = isText ? StrToDateTime(moment.toString(), dateFormat) : VarToDateTime(moment);
-    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
-}
-
 bool IsBoolean(const QVariant& value, bool expected)
 {
     return VarType(value) == TVarType::Boolean && value.toBool() == expected;
@@ -139,7 +131,7 @@ QVariant TDLExpr::Compare(TOperation operation, const QVariant& a, const QVarian
     const TVarType typeB = VarType(b);
     if ((typeA == TVarType::DateTime && typeB == TVarType::String) ||
         (typeA == TVarType::String && typeB == TVarType::DateTime))
-        return Holds(operation, MillisecondsOf(a, FDateFormat) <=> MillisecondsOf(b, FDateFormat));
+        return Holds(operation, MillisecondsOf(a) <=> MillisecondsOf(b));
     return CompareValues(operation, a, b);
 }
 
@@ -161,4 +153,35 @@ bool TDLExpr::DoLike(const QVariant& subject, const QVariant& pattern) const
     bool matches = false;
     OnCustomLike(subject, pattern, matches);
     return matches;
+}
+
+/// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
+qint64 TDLExpr::MillisecondsOf(const QVariant& moment) const
+{
+    const bool isText = VarType(moment) == TVarType::String;
+    const TDateTime value =
+        isText ? StrToDateTime(WithStandardTime(moment.toString()), FDateFormat) : VarToDateTime(moment);
+    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
+}
+
+void TDLExpr::SetTimeFormat(const QString& format)
+{
+    FTimeFormat = format;
+    const auto separator = std::ranges::find_if(format, [](QChar c) { return c < u'a' || c > u'z'; });
+    if (separator != format.end())
+        FTimeSeparator = *separator;
+}
+
+/// The date in front is left alone, because it may use the same signs.
+QString TDLExpr::WithStandardTime(const QString& text) const
+{
+    if ((FTimeSeparator == u':' && FDecimalSeparator == u'.') || TryStrToDateTime(text, FDateFormat))
+        return text;
+    QString standard = text;
+    int separators = 0;
+    for (qsizetype at = std::max(text.lastIndexOf(u' '), text.lastIndexOf(u'T')) + 1; at < text.size(); ++at) {
+        if (text[at] == (separators < 2 ? FTimeSeparator : FDecimalSeparator))
+            standard[at] = separators++ < 2 ? u':' : u'.';
+    }
+    return standard;
 }

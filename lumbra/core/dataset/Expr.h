@@ -34,6 +34,12 @@ public:
     /// How a text that is compared with a date-time is read; the two are compared to the millisecond.
     const QString& GetDateFormat() const { return FDateFormat; }
     void SetDateFormat(const QString& format) { FDateFormat = format; }
+    /// Only its separator counts: the first character that is no small letter.
+    const QString& GetTimeFormat() const { return FTimeFormat; }
+    void SetTimeFormat(const QString& format);
+    /// Before the fraction of a second.
+    QChar GetDecimalSeparator() const { return FDecimalSeparator; }
+    void SetDecimalSeparator(QChar value) { FDecimalSeparator = value; }
 
     /// The value for the record that the events stand on; Null for an empty text.
     /// Raises like CheckSyntax, and EConvertError for operands that don't go together.
@@ -43,9 +49,14 @@ private:
     QVariant Apply(const TExprStep& step, std::span<const QVariant> operands) const;
     QVariant Compare(TExprStep::TOperation operation, const QVariant& a, const QVariant& b) const;
     QVariant CompareValues(TExprStep::TOperation operation, const QVariant& a, const QVariant& b) const;
+    qint64 MillisecondsOf(const QVariant& moment) const;
+    QString WithStandardTime(const QString& text) const;
     bool DoLike(const QVariant& subject, const QVariant& pattern) const;
 
     TDLExprParser FParser;
     QString FDateFormat = "yyyy-mm-dd";
+    QString FTimeFormat = "hh:nn:ss.zzz";
+    QChar FTimeSeparator = u':';
+    QChar FDecimalSeparator = u'.';
     bool FCaseInsensitive = false;
 };

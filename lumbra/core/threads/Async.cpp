@@ -26,9 +26,13 @@ public:
         MainThread::Withdraw(this);
     }
 
-    void DoLater(const TAsyncCall& call, TTaskOption option) override { DoAfter(call, 0ms, option); }
+    void DoLater(const TAsyncCall& call, TTaskOption option, const QThread* thread) override
+    {
+        DoAfter(call, 0ms, option, thread);
+    }
 
-    void DoAfter(const TAsyncCall& call, std::chrono::milliseconds delay, TTaskOption option) override
+    void DoAfter(const TAsyncCall& call, std::chrono::milliseconds delay, TTaskOption option,
+                 const QThread* thread) override
     {
         if (IsTerminating())
             return;
@@ -37,42 +41,54 @@ public:
             return;
         const auto waiting = FWaiting.insert(FWaiting.end(), call);
         lock.unlock();
-        Schedule([this, waiting] { Run(waiting); }, delay);
+        Schedule([this, waiting] { Run(waiting); }, delay, thread);
     }
 
-    void DoEvery(std::function<bool()> function, std::chrono::milliseconds delay) override
+    void DoEvery(std::function<bool()> function, std::chrono::milliseconds delay, const QThread* thread) override
     {
         if (IsTerminating())
             return;
-        const auto step = [this, function = std::move(function), delay]() mutable {
+        const auto step = [this, function = std::move(function), delay, thread]() mutable {
             if (IsTerminating())
                 return;
             const QPointer self(this);
             if (function() && self)
-                DoEvery(std::move(function), delay);
+                DoEvery(std::move(function), delay, thread);
         };
         // Always through a timer, or a function without a pause would never let the window draw.
-        Schedule(step, std::max(delay, 1ms));
+        Schedule(step, std::max(delay, 1ms), thread);
     }
 
 protected:
     void timerEvent(QTimerEvent* event) override
     {
         killTimer(event->timerId());
-        Guard([&] { MainThread::Post(FDelayed.take(event->timerId()), this); });
+        Guard(FDelayed.take(event->timerId()));
     }
 
 private:
     bool IsTerminating() const { return FDestroying || ApplicationTerminating; }
 
-    void Schedule(std::function<void()> body, std::chrono::milliseconds delay)
+    void Schedule(std::function<void()> body, std::chrono::milliseconds delay, const QThread* thread)
     {
         if (delay <= 0ms)
-            MainThread::Post(std::move(body), this);
+            Post(std::move(body), thread);
         else if (MainThread::IsCurrent())
-            FDelayed.insert(startTimer(delay, Qt::PreciseTimer), std::move(body));
+            FDelayed.insert(startTimer(delay, Qt::PreciseTimer), [=, this] { Post(body, thread); });
         else
-            MainThread::Post([this, body = std::move(body), delay] { Schedule(body, delay); }, this);
+            MainThread::Post([=, this] { Schedule(body, delay, thread); }, this);
+    }
+
+    void Post(std::function<void()> body, const QThread* thread)
+    {
+        if (!thread)
+            return MainThread::Post(std::move(body), this);
+        // The destructor withdraws only what carries this object as its tag.
+        const auto whileAlive = [self = FSelf, body = std::move(body)] {
+            if (self)
+                body();
+        };
+        MainThread::Post(whileAlive, thread);
     }
 
     void Run(std::list<TAsyncCall>::iterator waiting)
@@ -88,6 +104,7 @@ private:
 
     /// What dropped calls hold is released during destruction, and may ask for more.
     std::atomic<bool> FDestroying = false;
+    const QPointer<QObject> FSelf = this;
     std::mutex FLock;
     std::list<TAsyncCall> FWaiting;
     /// By timer; main thread only.

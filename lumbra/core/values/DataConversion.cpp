@@ -30,6 +30,11 @@ QByteArray StringToBytes(QStringView text)
     return {reinterpret_cast<const char*>(text.data()), text.size() * qsizetype(sizeof(QChar))};
 }
 
+QByteArray WideBufferToBytes(const char16_t* text)
+{
+    return StringToBytes(text);
+}
+
 QString BytesToString(QByteArrayView bytes)
 {
     if (bytes.isEmpty())

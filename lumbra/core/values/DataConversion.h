@@ -24,6 +24,12 @@ inline QByteArrayView RawBytesOf(const QString& text)
 }
 
 QByteArray StringToBytes(QStringView text);
+inline QByteArray WideStringToBytes(QStringView text)
+{
+    return StringToBytes(text);
+}
+/// Up to the first NUL.
+QByteArray WideBufferToBytes(const char16_t* text);
 /// An odd last byte becomes a character of its own.
 QString BytesToString(QByteArrayView bytes);
 /// As UTF-8.
@@ -33,6 +39,10 @@ QString BytesToAnsiString(QByteArrayView bytes);
 QByteArray ByteToBytes(quint8 value);
 quint8 BytesToByte(QByteArrayView bytes);
 QByteArray IntegerToBytes(qint32 value);
+inline QByteArray Int32ToBytes(qint32 value)
+{
+    return IntegerToBytes(value);
+}
 /// Fewer than 4 bytes are extended with zeros.
 qint32 BytesToInteger(QByteArrayView bytes);
 QByteArray Int64ToBytes(qint64 value);

@@ -167,3 +167,8 @@ int GetLocalTimeBias()
 {
     return -QDateTime::currentDateTime().offsetFromUtc() / SecondsPerMinute;
 }
+
+qsizetype LastCharPos(QChar character, QStringView text)
+{
+    return text.lastIndexOf(character) + 1;
+}

@@ -42,3 +42,6 @@ TDateTime ISO8601ToLocalDateTime(QStringView text);
 TDateTime UnixMsToLocalDateTime(qint64 milliseconds);
 /// The minutes to add to local time, right now, to get UTC.
 int GetLocalTimeBias();
+
+/// From 1; 0 when the text has no such character.
+qsizetype LastCharPos(QChar character, QStringView text);

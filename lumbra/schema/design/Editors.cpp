@@ -27,6 +27,12 @@ QStringList WholeScript(const TDesignChange& change)
     return FirstPart(change) + ScriptLines(change.StatementsAfterCopy);
 }
 
+TSQLiteVirtualTableEditor::TSplitSQL Split(const TDesignChange& change)
+{
+    return {FirstPart(change), ScriptLines(change.StatementsAfterCopy),
+            change.Copy ? QuoteName(change.Copy->Source) : QString()};
+}
+
 QString ScriptText(const QStringList& lines)
 {
     return TStringList(lines).GetText();
@@ -123,10 +129,16 @@ TDesignChange TSQLiteVirtualTableEditor::Plan(const QObject* source, const QObje
                                   *CheckedCast<const TSQLiteVirtualTableInfo>(&dest));
 }
 
+TSQLiteVirtualTableEditor::TSplitSQL TSQLiteVirtualTableEditor::GetSplitSQL() const
+{
+    return GetDest() ? Split(Plan(GetSource(), *GetDest())) : TSplitSQL();
+}
+
 void TSQLiteVirtualTableEditor::ShowParts(const TDesignChange& change)
 {
+    const TSplitSQL split = Split(change);
     TSQLiteVirtualTableInfo& dest = *GetDestTableInfo();
-    dest.SetChangeScript1(ScriptText(FirstPart(change)));
-    dest.SetChangeScript2(ScriptText(ScriptLines(change.StatementsAfterCopy)));
-    dest.SetOldTableName(change.Copy ? QuoteName(change.Copy->Source) : QString());
+    dest.SetChangeScript1(ScriptText(split.Part1));
+    dest.SetChangeScript2(ScriptText(split.Part2));
+    dest.SetOldTableName(split.SourceTableName);
 }

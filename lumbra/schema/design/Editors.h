@@ -97,6 +97,15 @@ public:
     TSQLiteVirtualTableInfo* GetSourceTableInfo() const { return static_cast<TSQLiteVirtualTableInfo*>(GetSource()); }
     TSQLiteVirtualTableInfo* GetDestTableInfo() const { return static_cast<TSQLiteVirtualTableInfo*>(GetDest()); }
 
+    struct TSplitSQL {
+        QStringList Part1;
+        QStringList Part2;
+        /// What the former table is called between the two parts; empty when no rows are copied.
+        QString SourceTableName;
+    };
+
+    /// The script before and after the rows are copied. Raises like Plan.
+    TSplitSQL GetSplitSQL() const;
     TDesignChange Plan(const QObject* source, const QObject& dest) const override;
 
 protected:

@@ -102,11 +102,14 @@ void TBaseTableInfo::FollowColumns(const TColumnChange& change)
 void TBaseTableInfo::FieldCameOrWent(TBaseFieldInfo& field, TZentCollectionNotification action)
 {
     field.OnRename = action == vnAdded ? FRenameHandler : nullptr;
-    if (action != vnAdded && !FRefilling)
-        FollowColumns(TColumnChange::Deleted(FFields, field));
+    if (action == vnAdded || FRefilling)
+        return;
+    OnFieldDelete(this, field.GetFieldName());
+    FollowColumns(TColumnChange::Deleted(FFields, field));
 }
 
-void TBaseTableInfo::FieldRenamed(QObject* sender, const QString& oldName, const QString& /*newName*/)
+void TBaseTableInfo::FieldRenamed(QObject* sender, const QString& oldName, const QString& newName)
 {
+    OnFieldRename(this, oldName, newName);
     FollowColumns(TColumnChange::Renamed(FFields, *CheckedCast<TBaseFieldInfo>(sender), oldName));
 }

@@ -102,6 +102,10 @@ class TBaseTableInfo : public TMetadataBaseItem {
 public:
     Q_INVOKABLE TBaseTableInfo();
 
+    /// Both fire before indexes and keys follow the column.
+    TRenameEvent OnFieldRename;
+    TMethodOf<QObject*, const QString&> OnFieldDelete;
+
     TZentObjectList<TBaseFieldInfo>* GetFields() const { return &FFields; }
     void SetFields(const TZentObjectListBase* value);
     TZentObjectList<TBaseIndexInfo>* GetIndexes() const { return &FIndexes; }

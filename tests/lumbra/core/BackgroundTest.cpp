@@ -5,6 +5,8 @@
 #include "platform/rtl/MainThread.h"
 #include "tests/support/Testing.h"
 
+#include <QThread>
+
 #include <future>
 #include <set>
 
@@ -63,6 +65,18 @@ TEST_F(Async, CallsRunOnTheMainThreadInTheOrderOfTheirDueTimes)
     EXPECT_TRUE(Calls.isEmpty());
     ASSERT_TRUE(WaitUntil([&] { return Calls.size() == 3; }));
     EXPECT_THAT(Calls, ElementsAre("first", "second", "third"));
+}
+
+TEST_F(Async, ACallForAThreadIsServedByThatThreadsTagAndEndsWithItsOwner)
+{
+    const QThread worker;
+    Owner->DoLater(Note("own"));
+    Owner->DoLater(Note("worker's"), toAlways, &worker);
+    MainThread::ProcessPending(&worker);
+    Owner->DoLater(Note("too late"), toAlways, &worker);
+    Owner.reset();
+    ProcessEvents();
+    EXPECT_THAT(Calls, ElementsAre("worker's"));
 }
 
 TEST_F(Async, EqualCallIsQueuedAgainOnlyOnceItHasBegun)

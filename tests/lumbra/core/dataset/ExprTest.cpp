@@ -100,3 +100,16 @@ TEST(Like, MatchesAsSQLDoes)
         EXPECT_EQ(MatchLikePattern(subject, pattern, {.Escape = u'\\'}), matches) << pattern;
     EXPECT_TRUE(LikeMatch(u"it's", "it''s"));
 }
+
+TEST(FilterExpression, ReadsTimesWithTheSeparatorsThatAreSet)
+{
+    TDLExpr expr;
+    expr.OnGetIdentifier = [](const QString&, QVariant& value) {
+        value = VarFrom(EncodeDate(2020, 1, 31) + EncodeTime(10, 20, 30, 500));
+    };
+    expr.SetDateFormat("dd.mm.yyyy");
+    expr.SetTimeFormat("hh.nn.ss");
+    expr.SetDecimalSeparator(u',');
+    expr.SetExpression("(Created = '31.01.2020 10.20.30,500') AND (Created > '31.01.2020')");
+    EXPECT_EQ(expr.Execute(), QVariant(true));
+}
