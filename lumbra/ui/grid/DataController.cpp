@@ -1,0 +1,153 @@
+#include "lumbra/ui/grid/DataController.h"
+
+#include "lumbra/formats/RowSource.h"
+#include "platform/rtl/Guard.h"
+
+#include <QScopedValueRollback>
+
+class TZentGridDBDataController::TLink : public TDataLink {
+public:
+    explicit TLink(TZentGridDBDataController& controller) : FController(controller) {}
+
+protected:
+    void ActiveChanged() override { FController.DataEvent(deLayoutChange); }
+    void EditingChanged() override { FController.DataEvent(deUpdateState); }
+    void DataEvent(TDataEvent event, TField*) override { FController.DataEvent(event); }
+
+private:
+    TZentGridDBDataController& FController;
+};
+
+TZentGridDBDataController::TZentGridDBDataController(TGridView& view)
+    : View(view), FLink(std::make_unique<TLink>(*this))
+{
+    View.setModel(&Model);
+    View.SetCursor(this);
+    ConnectGuarded(&Model, &TDataSetTableModel::CurrentRowChanged, &Model,
+                   [this](int row) { View.SetCurrentRow(row); });
+    ConnectGuarded(&Model, &QAbstractItemModel::modelAboutToBeReset, &Model, [this] { View.SetCurrentRow(-1); });
+}
+
+TZentGridDBDataController::~TZentGridDBDataController()
+{
+    View.SetCursor(nullptr);
+    View.setModel(nullptr);
+}
+
+void TZentGridDBDataController::SetDataSource(TDataSource* value)
+{
+    Model.SetDataSource(value);
+    FLink->SetDataSource(value);
+}
+
+TDataSet* TZentGridDBDataController::GetDataSet() const
+{
+    return FLink->GetDataSet();
+}
+
+TDataSet* TZentGridDBDataController::GetOpenDataSet() const
+{
+    TDataSet* dataSet = FLink->GetActive() ? FLink->GetDataSet() : nullptr;
+    return dataSet && dataSet->GetActive() ? dataSet : nullptr;
+}
+
+TDataSet* TZentGridDBDataController::GetWritableDataSet() const
+{
+    TDataSet* dataSet = GetOpenDataSet();
+    return dataSet && !ReadOnly && dataSet->GetCanModify() ? dataSet : nullptr;
+}
+
+const TGridColumn* TZentGridDBDataController::FindColumn(int index) const
+{
+    return index >= 0 && index < Columns.size() ? &Columns[index] : nullptr;
+}
+
+bool TZentGridDBDataController::Edit()
+{
+    return GetWritableDataSet() && FLink->Edit();
+}
+
+void TZentGridDBDataController::DataEvent(TDataEvent event)
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
+    View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
+
+    switch (event) {
+    case deUpdateRecord: return OnUpdateData();
+    case deDisabledStateChange: FDisabledStateChanged = true; return;
+    case deLayoutChange: DataSetChanged(); break;
+    case deDataSetChange:
+        if (FDisabledStateChanged)
+            DataSetChanged();
+        break;
+    case deDataSetScroll: break;
+    case deRecordChange: return OnRecordChanged();
+    default: return;
+    }
+    if (!FMoving)
+        View.SetSelection({});
+    OnRecordChanged();
+}
+
+void TZentGridDBDataController::DataSetChanged()
+{
+    FDisabledStateChanged = false;
+    // A refresh makes the same fields anew, and the columns must serve until they are rebuilt.
+    for (TGridColumn& column : Columns)
+        column.Field = Model.GetField(column.Index);
+    OnDataSetChanged();
+}
+
+/// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.
+void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
+{
+    TDataSet* dataSet = GetOpenDataSet();
+    if (!dataSet)
+        return;
+    const QScopedValueRollback moving(FMoving, !dataSet->IsEditing());
+    move(*dataSet);
+}
+
+bool TZentGridDBDataController::GoToRow(int row)
+{
+    if (row == View.GetCurrentRow())
+        return true;
+    bool arrived = false;
+    Move([&](TDataSet&) { arrived = Model.GoToRow(row); });
+    // The record was found elsewhere than it showed, and so would the selected ones be.
+    if (arrived && View.GetCurrentRow() != row)
+        View.SetSelection({});
+    return arrived;
+}
+
+void TZentGridDBDataController::MoveBy(int rows)
+{
+    Move([&](TDataSet& dataSet) { dataSet.MoveBy(rows); });
+}
+
+void TZentGridDBDataController::First()
+{
+    Move(&TDataSet::First);
+}
+
+void TZentGridDBDataController::Last()
+{
+    Move(&TDataSet::Last);
+}
+
+QList<TBookmark> TZentGridDBDataController::GetBookmarks(const TGridSelection& selection) const
+{
+    QList<TBookmark> bookmarks;
+    const TDataSet* dataSet = GetOpenDataSet();
+    if (!dataSet || dataSet->IsEmpty())
+        return bookmarks;
+    for (const TGridRange rows : selection.GetRows()) {
+        const int count = rows.Last - rows.First + 1;
+        const QList<TBookmark> found = Model.GetBookmarks(rows.First, count);
+        if (found.size() < count)
+            CheckReadCompleted(*dataSet);
+        bookmarks += found;
+    }
+    return bookmarks;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "lumbra/ui/grid/GridColumn.h"
+#include "platform/data/DataSetTableModel.h"
+#include "platform/ui/grid/GridView.h"
+
+/// What the parts of a data grid share: its view, the model over its dataset, and its columns. It keeps the
+/// view's current row on the dataset's, and drops the selection whenever rows may have moved.
+/// The grid owns it; the moves raise what the dataset raises.
+class TZentGridDBDataController : public IGridCursor {
+public:
+    explicit TZentGridDBDataController(TGridView& view);
+    ~TZentGridDBDataController() override;
+
+    TGridView& View;
+    TDataSetTableModel Model;
+    QList<TGridColumn> Columns;
+    bool ReadOnly = false;
+
+    /// The dataset was opened, closed, exchanged or worked on unseen: its fields may be others.
+    TMethodOf<> OnDataSetChanged;
+    /// What has been typed is wanted in the record; raises when that cannot be.
+    TMethodOf<> OnUpdateData;
+    /// The current record is another, or holds other values.
+    TMethodOf<> OnRecordChanged;
+
+    TDataSource* GetDataSource() const { return Model.GetDataSource(); }
+    void SetDataSource(TDataSource* value);
+    TDataSet* GetDataSet() const;
+    /// Null unless it is open.
+    TDataSet* GetOpenDataSet() const;
+    /// Null unless the user may change its rows.
+    TDataSet* GetWritableDataSet() const;
+    /// Null for a column that does not exist.
+    const TGridColumn* FindColumn(int index) const;
+    /// Begins editing the current record, where that is allowed.
+    bool Edit();
+
+    bool GoToRow(int row) override;
+    void MoveBy(int rows) override;
+    void First() override;
+    void Last() override;
+    void LeaveCell() override { OnUpdateData(); }
+
+    QList<TBookmark> GetBookmarks(const TGridSelection& selection) const;
+
+private:
+    class TLink;
+
+    void DataEvent(TDataEvent event);
+    void DataSetChanged();
+    void Move(const std::function<void(TDataSet&)>& move);
+
+    std::unique_ptr<TLink> FLink;
+    bool FDisabledStateChanged = false;
+    bool FMoving = false;
+};

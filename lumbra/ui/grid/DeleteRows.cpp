@@ -1,0 +1,60 @@
+#include "lumbra/ui/grid/DeleteRows.h"
+
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/grid/DataController.h"
+#include "platform/rtl/Localize.h"
+
+namespace {
+
+void DeleteRecords(TDataSet& dataSet, const QList<TBookmark>& bookmarks)
+{
+    const auto deleteAll = [&] {
+        for (const TBookmark& bookmark : bookmarks) {
+            // A cascade or a trigger may have taken a later row with an earlier one.
+            if (&bookmark == &bookmarks.front())
+                dataSet.GotoBookmark(bookmark);
+            else if (!dataSet.TryGotoBookmark(bookmark) || !dataSet.RecordStillExists())
+                continue;
+            dataSet.Delete();
+        }
+    };
+    const TControlsDisabled disabled(dataSet);
+    if (auto* statement = qobject_cast<TDLSQLDataSet*>(&dataSet))
+        statement->RunInSavepoint(deleteAll, TOnFailure::KeepChanges);
+    else
+        deleteAll();
+}
+
+} // namespace
+
+bool ConfirmDeletion(bool several)
+{
+    const QString question = several ? Localize("Delete all selected records?") : Localize("Delete record?");
+    return ShowMessageDlg(question, mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
+{
+    const QPointer<TDataSet> dataSet = data.GetWritableDataSet();
+    if (!dataSet || dataSet->IsEmpty())
+        return;
+    // While the question stands, a refresh can move the rows. "All" means the same afterwards, and takes long to list.
+    const TGridSelection selection = data.View.GetSelectionOrCurrent();
+    const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
+    QList<TBookmark> bookmarks = selection.IsAll() ? QList<TBookmark>() : data.GetBookmarks(selection);
+    if (confirm == TConfirm::Yes && !ConfirmDeletion(selection.CountRows(data.View.RowCount()) > 1))
+        return;
+    if (!dataSet || dataSet != data.GetWritableDataSet())
+        return;
+
+    const TWaitCursor waitCursor;
+    if (includesCurrent)
+        dataSet->Cancel();
+    dataSet->CheckBrowseMode();
+    if (selection.IsAll())
+        bookmarks = data.GetBookmarks(selection);
+    if (!bookmarks.isEmpty())
+        DeleteRecords(*dataSet, bookmarks);
+}

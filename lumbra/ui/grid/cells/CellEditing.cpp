@@ -1,0 +1,327 @@
+#include "lumbra/ui/grid/cells/CellEditing.h"
+
+#include "platform/rtl/Guard.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+
+namespace {
+
+bool IsEnter(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+bool HasControl(const QKeyEvent& key)
+{
+    return key.modifiers().testFlag(Qt::ControlModifier);
+}
+
+bool AsksForDropDown(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier);
+}
+
+} // namespace
+
+TCellEditing::TCellEditing(TZentGridDBDataController& data, const TCellPainter& painter, QObject& grid)
+    : FData(data), FView(data.View), FPainter(painter), FGrid(grid)
+{
+    FData.OnUpdateData = {this, &TCellEditing::Commit};
+    FData.OnRecordChanged = {this, &TCellEditing::RecordChanged};
+    ConnectGuarded(&FView, &TGridView::CellsMoved, this, [this] { Place(); });
+}
+
+TCellEditing::~TCellEditing()
+{
+    if (FEditor)
+        delete &std::exchange(FEditor, nullptr)->GetWidget();
+}
+
+bool TCellEditing::HasFocus() const
+{
+    const QWidget* focus = FView.window()->focusWidget();
+    return FEditor && (focus == &FEditor->GetWidget() || FEditor->GetWidget().isAncestorOf(focus));
+}
+
+/// Null when the current cell cannot be typed over.
+const TColumnProperties* TCellEditing::GetEditableProperties() const
+{
+    const QModelIndex cell = FView.GetCurrentCell();
+    const TGridColumn* column = FData.FindColumn(cell.column());
+    const bool editable = column && !column->Properties.ReadOnly && FData.GetWritableDataSet() &&
+                          cell.flags().testFlag(Qt::ItemIsEditable);
+    return editable ? &column->Properties : nullptr;
+}
+
+bool TCellEditing::Open()
+{
+    const TColumnProperties* properties = GetEditableProperties();
+    if (FEditor || !properties)
+        return FEditor != nullptr;
+    FCell = FView.GetCurrentCell();
+    FView.scrollTo(FCell);
+    FEditor = CreateCellEditor(*properties, FView.viewport());
+    FEditor->SetText(FCell.data(Qt::EditRole).toString());
+    FEditor->OnEdited = {this, &TCellEditing::Edited};
+    FEditor->OnPicked = {this, &TCellEditing::Picked};
+    FClickedInside = false;
+
+    QWidget& widget = FEditor->GetWidget();
+    widget.installEventFilter(this);
+    Place();
+    widget.show();
+    widget.setFocus();
+    return true;
+}
+
+/// Scrolled out of view, the editor has no size but keeps its text and the focus.
+void TCellEditing::Place()
+{
+    if (!FEditor)
+        return;
+    QRect rect = FView.visualRect(FCell).adjusted(0, 0, -FPainter.ButtonRect(FCell).width(), 0);
+    rect.setLeft(std::max(rect.left(), FView.GetIndicatorWidth()));
+    FEditor->GetWidget().setGeometry(rect.isEmpty() ? QRect() : rect);
+}
+
+void TCellEditing::Close()
+{
+    if (!FEditor)
+        return;
+    const bool hadFocus = HasFocus();
+    ICellEditor* editor = std::exchange(FEditor, nullptr);
+    FModified = false;
+    editor->OnEdited = editor->OnPicked = nullptr;
+    if (hadFocus)
+        FView.setFocus();
+    editor->GetWidget().hide();
+    editor->GetWidget().deleteLater();
+}
+
+void TCellEditing::Edited()
+{
+    auto closeUnlessEditing = qScopeGuard([this] { Close(); });
+    const QScopedValueRollback beginning(FBeginningEdit, true);
+    if (!FData.Edit() || !FEditor)
+        return;
+    closeUnlessEditing.dismiss();
+    FModified = true;
+    OnTextTyped(FCell.column(), FEditor->GetText());
+}
+
+void TCellEditing::Picked()
+{
+    Edited();
+    Commit();
+}
+
+void TCellEditing::Commit()
+{
+    if (FEditor && std::exchange(FModified, false)) {
+        auto keepText = qScopeGuard([this] { FModified = FEditor != nullptr; });
+        Write(FEditor->GetText());
+        keepText.dismiss();
+    }
+    Close();
+}
+
+void TCellEditing::Write(const QVariant& value)
+{
+    const QModelIndex cell = FView.GetCurrentCell();
+    const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
+    if (!FData.Model.setData(cell, value, Qt::EditRole))
+        throw EAbort();
+    onChange(&FGrid);
+}
+
+/// What was typed stays only while its record is being edited; otherwise the editor would show a stale value.
+void TCellEditing::RecordChanged()
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
+    if (!FBeginningEdit && !(FModified && stillEditing))
+        Close();
+}
+
+bool TCellEditing::Toggle()
+{
+    const TColumnProperties* properties = GetEditableProperties();
+    const QModelIndex cell = FView.GetCurrentCell();
+    if (!properties || properties->Kind != TEditorKind::CheckBox)
+        return false;
+    const std::optional<Qt::CheckState> state = FPainter.GetCheckState(cell);
+    if (!state && !cell.data(TDataSetTableModel::IsNullRole).toBool())
+        return false;
+    Write(state != Qt::Checked);
+    return true;
+}
+
+bool TCellEditing::ClickButton()
+{
+    const QModelIndex cell = FView.GetCurrentCell();
+    FView.scrollTo(cell);
+    if (FPainter.ButtonRect(cell).isEmpty())
+        return false;
+    // The handler's dialog may have the columns rebuilt.
+    const TNotifyEvent onButtonClick = FData.Columns[cell.column()].Properties.OnButtonClick;
+    Commit();
+    onButtonClick(&FGrid);
+    return true;
+}
+
+void TCellEditing::Click(const TCellClick& click, bool opensEditor)
+{
+    const QModelIndex cell = FView.GetCurrentCell();
+    const TColumnProperties* properties = GetEditableProperties();
+    if (FPainter.ButtonRect(cell).contains(click.Position)) {
+        ClickButton();
+    } else if (properties && properties->Kind == TEditorKind::CheckBox && FPainter.GetValueText(cell).isEmpty()) {
+        const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
+        if (onBox && (click.WasCurrent || FPainter.GetCheckState(cell)))
+            Toggle();
+    } else if (opensEditor) {
+        Open();
+    }
+}
+
+/// Behind the last column comes the first of the next row. False at either end of the data.
+bool TCellEditing::GoToNextCell(int step)
+{
+    Commit();
+    FView.SetSelection({});
+    const int column = FView.GetCurrentColumn() + step;
+    if (column >= 0 && column < FView.ColumnCount()) {
+        FView.SetCurrentColumn(column);
+        return true;
+    }
+    const int row = FView.GetCurrentRow();
+    const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    FData.MoveBy(step);
+    if (FView.GetCurrentRow() == row)
+        return wasEditing;
+    FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
+    return true;
+}
+
+bool TCellEditing::InsertRow(void (TDataSet::*insert)())
+{
+    TDataSet* dataSet = FData.GetWritableDataSet();
+    if (dataSet)
+        (dataSet->*insert)();
+    return dataSet != nullptr;
+}
+
+bool TCellEditing::CancelRow()
+{
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    if (!dataSet || !dataSet->IsEditing())
+        return false;
+    dataSet->Cancel();
+    return true;
+}
+
+bool TCellEditing::TypeInto(const QKeyEvent& key)
+{
+    const bool isCharacter = !key.text().isEmpty() && key.text().front().isPrint() && !HasControl(key) &&
+                             !key.modifiers().testFlag(Qt::AltModifier);
+    if (!isCharacter && key.key() != Qt::Key_Backspace)
+        return false;
+    // Typing into an empty table begins its first row.
+    if (FView.RowCount() == 0)
+        InsertRow(&TDataSet::Append);
+    if (!Open())
+        return false;
+    QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
+    QApplication::sendEvent(&FEditor->GetWidget(), &typed);
+    return true;
+}
+
+bool TCellEditing::HandleKey(const QKeyEvent& key)
+{
+    if (IsEnter(key)) {
+        if (HasControl(key))
+            return ClickButton();
+        const TColumnProperties* properties = GetEditableProperties();
+        const bool hasEditor = properties && properties->Kind != TEditorKind::CheckBox;
+        // Where nothing can be edited, Enter belongs to the form's default button.
+        return FData.GetWritableDataSet() && (hasEditor ? Open() : GoToNextCell(1));
+    }
+    if (AsksForDropDown(key) && Open()) {
+        FEditor->DropDown();
+        return true;
+    }
+    switch (key.key()) {
+    case Qt::Key_F2: return Open();
+    case Qt::Key_Escape: return CancelRow();
+    case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
+    case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
+    case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
+    case Qt::Key_Space: return Toggle() || TypeInto(key);
+    case Qt::Key_Down: {
+        const TDataSet* dataSet = FData.GetOpenDataSet();
+        const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
+        return atEnd && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier) && InsertRow(&TDataSet::Append);
+    }
+    default: return TypeInto(key);
+    }
+}
+
+bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
+{
+    if (!FEditor || watched != &FEditor->GetWidget())
+        return false;
+    return GuardOr(event->type() != QEvent::FocusOut, [&] { return FilterEditorEvent(*event); });
+}
+
+bool TCellEditing::FilterEditorEvent(QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
+    case QEvent::ShortcutOverride:
+        if (static_cast<QKeyEvent&>(event).key() != Qt::Key_Escape)
+            return false;
+        event.accept();
+        return true;
+    case QEvent::MouseButtonPress: FClickedInside = true; return false;
+    case QEvent::MouseButtonDblClick:
+        if (FClickedInside || FModified)
+            return false;
+        OnDblClick();
+        return true;
+    case QEvent::FocusOut: {
+        // A click on another cell asks for the text itself, and stays away if that is refused.
+        const Qt::FocusReason reason = static_cast<QFocusEvent&>(event).reason();
+        if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason &&
+            reason != Qt::MenuBarFocusReason && !(FModified && FView.hasFocus()))
+            Commit();
+        return false;
+    }
+    default: return false;
+    }
+}
+
+bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
+{
+    if (AsksForDropDown(key)) {
+        FEditor->DropDown();
+        return true;
+    }
+    switch (key.key()) {
+    case Qt::Key_Escape: Close(); break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: HasControl(key) ? ClickButton() : GoToNextCell(1); break;
+    case Qt::Key_Tab: GoToNextCell(1); break;
+    case Qt::Key_Backtab: GoToNextCell(-1); break;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        Commit();
+        FView.HandleMoveKey(key);
+        break;
+    default: return false;
+    }
+    return true;
+}

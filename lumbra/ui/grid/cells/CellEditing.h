@@ -1,0 +1,61 @@
+#pragma once
+
+#include "lumbra/ui/grid/cells/CellEditors.h"
+#include "lumbra/ui/grid/cells/CellPainter.h"
+
+/// Edits the current cell of a grid: opens its editor, takes the keys that end an edit, and writes a text that
+/// was changed into the record. The first change puts the dataset into editing, so that nothing moves or
+/// refreshes the row without asking for the text. A refused text keeps its editor open. The grid owns it.
+class TCellEditing : public QObject {
+    Q_OBJECT
+public:
+    TCellEditing(TZentGridDBDataController& data, const TCellPainter& painter, QObject& grid);
+    ~TCellEditing() override;
+
+    /// The column, and what its editor holds now.
+    TMethodOf<int, const QString&> OnTextTyped;
+    /// The click that opened the editor was the first of two.
+    TMethodOf<> OnDblClick;
+
+    bool HasFocus() const;
+    /// A click on the current cell: on its button, on its check box, or one that may open its editor.
+    void Click(const TCellClick& click, bool opensEditor);
+    /// A key of the view; false when it has nothing to do with editing.
+    bool HandleKey(const QKeyEvent& key);
+    /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
+    void Commit();
+    /// Drops what was typed.
+    void Close();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    const TColumnProperties* GetEditableProperties() const;
+    bool Open();
+    void Place();
+    void Edited();
+    void Picked();
+    void Write(const QVariant& value);
+    void RecordChanged();
+    bool Toggle();
+    bool ClickButton();
+    bool GoToNextCell(int step);
+    bool InsertRow(void (TDataSet::*insert)());
+    bool CancelRow();
+    bool TypeInto(const QKeyEvent& key);
+    bool FilterEditorEvent(QEvent& event);
+    bool HandleEditorKey(const QKeyEvent& key);
+
+    TZentGridDBDataController& FData;
+    TGridView& FView;
+    const TCellPainter& FPainter;
+    QObject& FGrid;
+    /// Null while no cell is being edited.
+    ICellEditor* FEditor = nullptr;
+    QModelIndex FCell;
+    /// The editor holds a text that the record does not have yet.
+    bool FModified = false;
+    bool FClickedInside = false;
+    bool FBeginningEdit = false;
+};

@@ -1,0 +1,148 @@
+#include "lumbra/ui/grid/cells/CellEditors.h"
+
+#include "lumbra/core/values/DateTimeConversion.h"
+#include "lumbra/ui/grid/cells/Calculator.h"
+#include "platform/rtl/Guard.h"
+#include "platform/ui/Pictures.h"
+
+#include <QAction>
+#include <QCalendarWidget>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QScreen>
+
+namespace {
+
+constexpr int AnyLength = std::numeric_limits<int>::max();
+
+/// One line of text, into which a calendar or a calculator may write.
+class TTextCellEditor : public QLineEdit, public ICellEditor {
+public:
+    TTextCellEditor(TEditorKind kind, QWidget* parent) : QLineEdit(parent), FKind(kind)
+    {
+        setFrame(false);
+        setMaxLength(AnyLength);
+        ConnectGuarded(this, &QLineEdit::textEdited, this, [this] { OnEdited(); });
+        if (FKind == TEditorKind::Calculator || HasCalendar()) {
+            QAction* action = addAction(FindPicture(HasCalendar() ? "pngCalendar" : "pngCalculator"), TrailingPosition);
+            ConnectGuarded(action, &QAction::triggered, this, [this] { DropDown(); });
+        }
+    }
+
+    QWidget& GetWidget() override { return *this; }
+    QString GetText() const override { return text(); }
+
+    void SetText(const QString& text) override
+    {
+        setText(text);
+        selectAll();
+    }
+
+    void DropDown() override
+    {
+        if (HasCalendar()) {
+            ShowBelow(CreateCalendar());
+        } else if (FKind == TEditorKind::Calculator) {
+            auto* calculator = new TCalculator(text(), this);
+            ConnectGuarded(calculator, &TCalculator::Calculated, this, [this](const QString& number) { Pick(number); });
+            ShowBelow(calculator);
+        }
+    }
+
+private:
+    bool HasCalendar() const { return FKind == TEditorKind::Date || FKind == TEditorKind::DateTime; }
+
+    QWidget* CreateCalendar()
+    {
+        auto* calendar = new QCalendarWidget(this);
+        calendar->setWindowFlags(Qt::Popup);
+        const std::optional<TDateTime> moment = TryISO8601ToDateTime(text(), ntJulianDay);
+        if (moment)
+            calendar->setSelectedDate(ToQDate(*moment));
+        const auto pick = [this, calendar, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
+            calendar->close();
+            Pick(FKind == TEditorKind::Date ? DateToISOStr(ToDateTime(date)) : DateTimeToISOStr(ToDateTime(date, time)));
+        };
+        ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
+        ConnectGuarded(calendar, &QCalendarWidget::activated, this, pick);
+        return calendar;
+    }
+
+    void ShowBelow(QWidget* popup)
+    {
+        popup->setAttribute(Qt::WA_DeleteOnClose);
+        const QRect desktop = screen()->availableGeometry();
+        QRect place(mapToGlobal(QPoint(0, height())), popup->sizeHint());
+        if (place.bottom() > desktop.bottom())
+            place.moveBottom(mapToGlobal(QPoint()).y());
+        place.moveRight(std::min(place.right(), desktop.right()));
+        popup->setGeometry(place);
+        popup->show();
+        popup->setFocus();
+    }
+
+    void Pick(const QString& value)
+    {
+        SetText(value);
+        OnPicked();
+    }
+
+    TEditorKind FKind;
+};
+
+/// A list to pick from, and for an editable one any other text too.
+class TListCellEditor : public QComboBox, public ICellEditor {
+public:
+    TListCellEditor(const TColumnProperties& properties, QWidget* parent)
+        : QComboBox(parent), FItems(properties.Items), FOnInitPopup(properties.OnInitPopup)
+    {
+        setMaxVisibleItems(properties.DropDownRows);
+        setInsertPolicy(NoInsert);
+        setEditable(properties.Kind == TEditorKind::EditableList);
+        if (isEditable()) {
+            setCompleter(nullptr);
+            lineEdit()->setMaxLength(AnyLength);
+            ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { OnEdited(); });
+        }
+        ConnectGuarded(this, &QComboBox::activated, this, [this] { OnPicked(); });
+    }
+
+    QWidget& GetWidget() override { return *this; }
+    QString GetText() const override { return currentText(); }
+
+    void SetText(const QString& text) override
+    {
+        clear();
+        addItems(FItems);
+        // A fixed list can show only what it holds, and the cell's value must not turn into another.
+        if (!isEditable() && !FItems.contains(text))
+            insertItem(0, text);
+        setCurrentIndex(findText(text));
+        if (isEditable()) {
+            setEditText(text);
+            lineEdit()->selectAll();
+        }
+    }
+
+    void DropDown() override { showPopup(); }
+
+    void showPopup() override
+    {
+        Guard([this] { FOnInitPopup(FItems); });
+        SetText(GetText());
+        QComboBox::showPopup();
+    }
+
+private:
+    QStringList FItems;
+    TMethodOf<QStringList&> FOnInitPopup;
+};
+
+} // namespace
+
+ICellEditor* CreateCellEditor(const TColumnProperties& properties, QWidget* parent)
+{
+    if (properties.Kind == TEditorKind::FixedList || properties.Kind == TEditorKind::EditableList)
+        return new TListCellEditor(properties, parent);
+    return new TTextCellEditor(properties.Kind, parent);
+}

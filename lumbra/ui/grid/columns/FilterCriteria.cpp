@@ -1,0 +1,76 @@
+#include "lumbra/ui/grid/columns/FilterCriteria.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/values/DateTimeConversion.h"
+#include "lumbra/core/values/ISO8601Parser.h"
+#include "lumbra/sql/SQLWords.h"
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Text.h"
+
+#include <QLocale>
+
+namespace {
+
+using TCondition = std::optional<QString>;
+
+QString FilterName(const QString& name)
+{
+    const bool isWord = IsSQLKeyword(name) || SameText(name, "true") || SameText(name, "false");
+    return isWord || !IsPlainIdentifier(name) ? QuoteName(name) : name;
+}
+
+TCondition NumberCondition(const QString& name, QString text)
+{
+    text.replace(QLocale().decimalPoint(), ".");
+    if (const std::optional<qint64> whole = TryStrToInt64(text))
+        return Format("(%s = %d)", name, *whole);
+    if (const std::optional<double> number = TryStrToFloat(text))
+        return Format("(%s = %s)", name, FloatToStr(*number));
+    return std::nullopt;
+}
+
+TCondition BooleanCondition(const QString& name, const QString& text)
+{
+    const std::optional<bool> value = StartsText(text, "true")    ? true
+                                      : StartsText(text, "false") ? false
+                                                                  : TryStrToBool(text);
+    return value ? Format("(%s = %s)", name, *value ? "TRUE" : "FALSE") : TCondition();
+}
+
+TCondition MomentCondition(const QString& name, const QString& text, TFieldType type, const QString& dateFormat)
+{
+    const std::optional<TWrittenMoment> moment = ParsePlainDateTime(text);
+    if (!moment || moment->Date.isValid() == (type == ftTime))
+        return std::nullopt;
+    const QString time = moment->Time.toString("hh:mm:ss.zzz");
+    if (type == ftTime)
+        return Format("(%s = '%s')", name, time);
+    const QString day = FormatDateTime(dateFormat, ToDateTime(moment->Date));
+    if (text.contains(u':'))
+        return Format("(%s = '%s %s')", name, day, time);
+    return Format("(%s >= '%s') AND (%s <= '%s 23:59:59.999')", name, day, name, day);
+}
+
+QString ConditionOf(const TField& field, const QString& text, const QString& dateFormat)
+{
+    const QString name = FilterName(field.GetFieldName());
+    const TFieldType type = field.GetDataType();
+    const QString trimmed = Trim(text);
+    const TCondition exact = field.IsNumber()                    ? NumberCondition(name, trimmed)
+                             : type == ftBoolean                 ? BooleanCondition(name, trimmed)
+                             : DateTimeFieldTypes.Contains(type) ? MomentCondition(name, trimmed, type, dateFormat)
+                                                                 : TCondition();
+    return exact.value_or(Format("(%s LIKE %s)", name, QuotedStr(text.contains(u'%') ? text : u'%' + text + u'%')));
+}
+
+} // namespace
+
+QString TZentFilterCriteria::GetFilterText(const TDLDataSet& dataSet) const
+{
+    QStringList conditions;
+    for (const TField* field : dataSet.GetFields())
+        if (const QString text = Texts.value(field->GetFieldName()); field->GetVisible() && !Trim(text).isEmpty())
+            conditions.append(ConditionOf(*field, text, dataSet.GetFilterDateFormat()));
+    return conditions.join(" AND ");
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/ui/grid/GridView.h"
+
+#include <QTimer>
+
+/// Turns the mouse and the keys of a TGridView into moves of its cursor and into its selection.
+/// The view owns it, and calls it inside Guard.
+class TGridGestures {
+public:
+    explicit TGridGestures(TGridView& view);
+
+    IGridCursor* Cursor = nullptr;
+
+    void MouseEvent(const QMouseEvent& event);
+    bool MoveKey(const QKeyEvent& key);
+
+private:
+    enum class TDrag { None, Selection, RowHeight };
+    struct TCell {
+        int Row = -1;
+        int Column = 0;
+
+        bool operator==(const TCell&) const = default;
+    };
+
+    TCell CurrentCell() const { return {FView.GetCurrentRow(), FView.GetCurrentColumn()}; }
+    TCell CellNear(QPoint position) const;
+    bool IsOnRowEdge(QPoint position) const;
+    bool GoToCell(TCell cell);
+    bool Move(int key, bool toEnd);
+    void Press(const QMouseEvent& event);
+    void PressForMenu(TCell cell);
+    void ToggleRow(int row, TGridSelection selection);
+    void Drag(QPoint position);
+    void DragBeyondEdge();
+    void SelectFromAnchor();
+
+    TGridView& FView;
+    QTimer FScrollTimer;
+    TDrag FDrag = TDrag::None;
+    /// Where the selection began; it reaches from there to the current cell.
+    TCell FAnchor;
+    bool FWholeRows = false;
+    QPoint FMousePosition;
+    int FSizedRowTop = 0;
+    /// From a plain press until the mouse leaves the cell.
+    std::optional<TCellClick> FClick;
+};
