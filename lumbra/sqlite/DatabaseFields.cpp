@@ -3,6 +3,7 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Parser.h"
+#include "lumbra/sqlite/UniqueNames.h"
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
@@ -10,21 +11,6 @@
 #include <QSet>
 
 namespace {
-
-/// A name that is taken gets "_1", "_2" and so on. An empty one, which SQLite allows, counts as taken.
-QStringList UniqueNames(const QStringList& names)
-{
-    QStringList unique;
-    QSet<QString> taken = {QString()};
-    for (const QString& name : names) {
-        QString candidate = name;
-        for (int number = 1; taken.contains(LowerCase(candidate)); ++number)
-            candidate = Format("%s_%d", name, number);
-        taken.insert(LowerCase(candidate));
-        unique.append(candidate);
-    }
-    return unique;
-}
 
 TFieldRecord DescribeColumn(const TDLTypeMappings& mappings, const QString& name, const QString& declaredType)
 {

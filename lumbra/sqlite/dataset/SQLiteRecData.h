@@ -15,6 +15,8 @@ public:
     /// The class in which a value of that field type is written.
     static TStorageClass DefaultStorageClass(TFieldType type);
     TStorageClass GetStorageClass(const TField& field) const;
+    /// The value is a text whose bytes are no valid UTF-8, and are held as they are.
+    bool HoldsRawText(const TField& field) const;
     void SetStorageClass(const TField& field, TStorageClass value) { SetTag(field, quint8(value)); }
 
     /// As it is stored: Null, qint64, double, QString, TRawText or QByteArray. A blob that is not loaded is empty.
@@ -44,7 +46,6 @@ public:
     void SetNativeData(const TField& field, const QByteArray& value) override;
 
 private:
-    bool HoldsRawText(const TField& field) const;
     bool FitsNumberField(const TField& field) const;
     QString ReadText(const TField& field) const;
     qint64 ReadInteger(const TField& field) const;

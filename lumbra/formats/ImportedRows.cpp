@@ -1,0 +1,136 @@
+#include "lumbra/formats/ImportedRows.h"
+
+#include "lumbra/formats/TextImport.h"
+#include "lumbra/formats/TextValues.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QBuffer>
+
+namespace {
+
+/// A stream over bytes that are only read.
+class TBytesStream : public QBuffer {
+public:
+    explicit TBytesStream(const QByteArray& bytes)
+    {
+        setData(bytes);
+        open(ReadOnly);
+    }
+};
+
+} // namespace
+
+TImportedRows::TImportedRows(const QByteArray& json)
+{
+    TBytesStream stream(json);
+    FStoredValues = LoadJSONIntoMemDataSet(FDataSet, stream);
+}
+
+TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding)
+{
+    TBytesStream stream(text);
+    const TTextFormat format = TTextFormat::Detect(stream, encoding);
+    FSettings = SettingsFor(format.DecimalSeparator);
+    LoadTextIntoMemDataSet(FDataSet, stream, format, TFieldTyping::Text);
+}
+
+void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
+{
+    Assert(sourceFields.size() == destFields.size(), "Source and destination fields do not pair");
+    if (sourceFields.isEmpty() || FDataSet.IsEmpty())
+        return;
+    target.CheckBrowseMode();
+    TFieldPairs pairs;
+    for (qsizetype index = 0; index < sourceFields.size(); ++index) {
+        const TField& source = FDataSet.FieldByName(sourceFields[index]);
+        TField& dest = target.FieldByName(destFields[index]);
+        if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
+            pairs.append({&source, source.GetIndex(), &dest});
+    }
+    if (pairs.isEmpty())
+        return;
+    const TControlsDisabled disabled(target);
+    if (auto* statement = qobject_cast<TDLSQLDataSet*>(&target))
+        InsertIntoStatement(*statement, pairs);
+    else
+        InsertIntoOther(target, pairs);
+}
+
+void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs)
+{
+    const auto restore = qScopeGuard([&, nulls = target.GetInsertNulls(), refresh = target.GetRefreshAfterInsert()] {
+        target.SetInsertNulls(nulls);
+        Guard([&] { target.SetRefreshAfterInsert(refresh); });
+    });
+    target.SetInsertNulls(true);
+    target.SetRefreshAfterInsert(false);
+    target.RunInSavepoint([&] {
+        for (qint64 row = 0; row < FDataSet.GetRecordCount(); ++row) {
+            target.Insert();
+            Fill(row, pairs, &target);
+            target.Post();
+        }
+    });
+    target.Refresh();
+}
+
+/// In their order, before the current row. Without transactions, those that got in are taken out one by one.
+void TImportedRows::InsertIntoOther(TDataSet& target, const TFieldPairs& pairs)
+{
+    const bool appends = target.IsEmpty();
+    QList<TBookmark> inserted;
+    try {
+        for (qint64 row = 0; row < FDataSet.GetRecordCount(); ++row) {
+            appends ? target.Append() : target.Insert();
+            Fill(row, pairs, nullptr);
+            target.Post();
+            inserted.append(target.GetBookmark());
+            target.Next();
+        }
+    } catch (...) {
+        Guard([&] {
+            target.Cancel();
+            while (!inserted.isEmpty())
+                if (target.TryGotoBookmark(inserted.takeLast()))
+                    target.Delete();
+        });
+        throw;
+    }
+}
+
+void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement)
+{
+    const TDLRecData& record = *FDataSet.GetStoredRecord(row);
+    for (const TFieldPair& pair : pairs) {
+        const QVariant value = pair.Source->ValueIn(record);
+        const auto stored = FStoredValues.constFind({row, pair.SourceIndex});
+        if (FSettings && !VarIsNull(value))
+            AssignText(*pair.Dest, value.toString(), *FSettings);
+        else
+            CopyValue(value, stored == FStoredValues.cend() ? nullptr : &*stored, pair, statement);
+    }
+}
+
+void TImportedRows::CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
+                              TDLSQLDataSet* statement) const
+{
+    const TFieldType type = pair.Source->GetDataType();
+    TField& dest = *pair.Dest;
+    // The number behind a date, or the bytes of a GUID, would mean nothing in a field of another type.
+    const bool converts = (DateTimeFieldTypes.Contains(type) || type == ftGuid) && dest.GetDataType() != type &&
+                          !VarIsNull(value);
+    if (stored && !converts) {
+        if (statement)
+            return statement->SetActualValue(dest, *stored);
+        return dest.SetAsVariant(IsRawText(*stored) ? DecodeText(TextToBytes(*stored)) : VarIsNull(value) ? *stored : value);
+    }
+    // The field would round a fraction, or read bytes as a text.
+    const bool isKept = (pair.Source->IsNumber() && dest.IsNumber()) ||
+                        (BinaryFieldTypes.Contains(type) && dest.GetDataType() != ftGuid);
+    if (statement && isKept)
+        statement->SetActualValue(dest, *ToStoredValue(type, value, StorageOptions()));
+    else
+        dest.SetAsVariant(value);
+}

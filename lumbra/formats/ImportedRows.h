@@ -1,0 +1,41 @@
+#pragma once
+
+#include "lumbra/core/dataset/MemDataSet.h"
+#include "lumbra/core/files/Encoding.h"
+#include "lumbra/core/values/GroupedNumbers.h"
+#include "lumbra/formats/ImportJSON.h"
+
+class TDLSQLDataSet;
+
+/// Rows that were read from JSON or from delimited text, on their way into another dataset. A text keeps its
+/// characters until the destination field says what they mean, and a value from JSON its storage class.
+/// The constructors raise for damaged data, before anything is inserted. Main thread only.
+class TImportedRows {
+public:
+    /// From the JSON dataset format.
+    explicit TImportedRows(const QByteArray& json);
+    /// From a text whose first row holds the names.
+    TImportedRows(const QByteArray& text, const TEncoding& encoding);
+
+    TDataSet& GetDataSet() { return FDataSet; }
+    /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
+    void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
+
+private:
+    struct TFieldPair {
+        const TField* Source;
+        int SourceIndex;
+        TField* Dest;
+    };
+    using TFieldPairs = QList<TFieldPair>;
+
+    void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
+    void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
+    void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
+    void CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair, TDLSQLDataSet* statement) const;
+
+    TDLMemDataSet FDataSet;
+    TStoredValues FStoredValues;
+    /// Only for a text.
+    std::optional<TFormatSettings> FSettings;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+// Guesses about delimited text, from a sample of its start.
+
+#include "lumbra/core/files/Encoding.h"
+
+/// The character that splits the first record, and the others most evenly. 0 for a text of one column.
+QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding);
+
+enum class TFirstRow { Values, Names };
+
+/// "." or ","; without any evidence ",".
+QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar delimiter, TFirstRow firstRow);

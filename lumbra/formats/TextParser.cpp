@@ -1,0 +1,106 @@
+#include "lumbra/formats/TextParser.h"
+
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Streams.h"
+#include "platform/rtl/Text.h"
+
+#include <QStringConverter>
+
+TBuffer::TBuffer(QIODevice& stream, const TEncoding& encoding, qint64 limit)
+{
+    stream.reset();
+    const QByteArray bytes = ReadBuffer(stream, std::min(stream.size(), limit));
+    const auto marked = QStringConverter::encodingForData(bytes);
+    FData = (marked ? *TEncoding::FromName(QStringConverter::nameForEncoding(*marked)) : encoding).GetString(bytes);
+    if (FData.startsWith(QChar::ByteOrderMark))
+        FData.remove(0, 1);
+    while (FData.endsWith(QChar()))
+        FData.chop(1);
+    FData.replace(CrLf, "\n").replace(u'\r', u'\n');
+    if (FData.endsWith(u'\n'))
+        FData.chop(1);
+}
+
+bool TBuffer::GetChar(QChar& character)
+{
+    if (AtEnd())
+        return false;
+    character = FData.at(FCurrent++);
+    return true;
+}
+
+bool TBuffer::Skip(QChar character)
+{
+    const bool comesNext = !AtEnd() && FData.at(FCurrent) == character;
+    FCurrent += comesNext ? 1 : 0;
+    return comesNext;
+}
+
+std::unique_ptr<TTextParser> TTextParser::Create(TBuffer buffer, QChar delimiter)
+{
+    if (delimiter == u'\t')
+        return std::make_unique<TTSVParser>(std::move(buffer));
+    return std::make_unique<TCSVParser>(std::move(buffer), delimiter);
+}
+
+QVariantList TCSVParser::ReadValues()
+{
+    FLastError.clear();
+    QVariantList values;
+    if (Eof())
+        return values;
+    QChar separator;
+    do {
+        if (FBuffer.Skip(u'"')) {
+            values.append(ReadQuoted());
+        } else {
+            const QStringView text = ReadPlain();
+            if (text.contains(u'"'))
+                FLastError = Localize("CSV parser error: unexpected double-quote character.");
+            values.append(text.isEmpty() ? QVariant() : text.toString());
+        }
+    } while (FBuffer.GetChar(separator) && separator != u'\n');
+    return FLastError.isEmpty() ? values : QVariantList();
+}
+
+QStringView TCSVParser::ReadPlain()
+{
+    const QChar delimiter = FDelimiter.isNull() ? u'\n' : FDelimiter;
+    return FBuffer.ReadUntil([delimiter](QChar c) { return c == delimiter || c == u'\n'; });
+}
+
+QString TCSVParser::ReadQuoted()
+{
+    QString text;
+    for (;;) {
+        text += FBuffer.ReadUntil([](QChar c) { return c == u'"'; });
+        if (!FBuffer.Skip(u'"'))
+            FLastError = Localize("CSV parser error: missing closing double-quote character.");
+        if (!FBuffer.Skip(u'"'))
+            break;
+        text += u'"';
+    }
+    if (!ReadPlain().trimmed().isEmpty())
+        FLastError = Localize("CSV parser error: unexpected text after a closing double-quote character.");
+    return text;
+}
+
+QVariantList TTSVParser::ReadValues()
+{
+    FBuffer.ReadUntil([](QChar c) { return c != u'\n'; });
+    QVariantList values;
+    if (Eof())
+        return values;
+    values.reserve(FFieldCount);
+    QChar separator;
+    do
+        values.append(FBuffer.ReadUntil([](QChar c) { return c == u'\t' || c == u'\n'; }).toString());
+    while (FBuffer.GetChar(separator) && separator != u'\n');
+    FFieldCount = values.size();
+    return values;
+}
+
+bool IsBlankRecord(const QVariantList& values)
+{
+    return values.size() == 1 && Trim(values.front().toString()).isEmpty();
+}

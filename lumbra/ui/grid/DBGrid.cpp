@@ -1,0 +1,114 @@
+#include "lumbra/ui/grid/DBGrid.h"
+
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/grid/DataController.h"
+#include "lumbra/ui/grid/clipboard/Clipboard.h"
+#include "lumbra/ui/grid/clipboard/RowClipboard.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QKeyEvent>
+
+#include <map>
+
+namespace {
+
+using TRecordsByRow = std::map<int, std::unique_ptr<TRecordBuffer>>;
+
+TRecordsByRow CloneRecordsOnShow(const TZentGridDBDataController& data, const TGridSelection& selection)
+{
+    TRecordsByRow records;
+    const auto clone = [&](int row) {
+        if (const TRecordBuffer* record = selection.ContainsRow(row) ? data.Model.GetRecord(row) : nullptr)
+            records[row] = record->Clone();
+    };
+    clone(data.View.GetCurrentRow());
+    const TGridRange rows = data.View.GetRowsOnShow();
+    for (int row = rows.First; row <= rows.Last; ++row)
+        clone(row);
+    return records;
+}
+
+/// The rows on show are copied as they show, whatever another program has moved meanwhile.
+void WalkSelection(TDataSet& dataSet, const TGridSelection& selection, const TRecordsByRow& onShow,
+                   const TRecordVisitor& visit)
+{
+    for (const TGridRange rows : selection.GetRows()) {
+        int next = rows.First;
+        for (auto shown = onShow.lower_bound(next); shown != onShow.end() && shown->first <= rows.Last; ++shown) {
+            ForEachRecord(dataSet, visit, next, shown->first - next);
+            visit(*shown->second);
+            next = shown->first + 1;
+        }
+        ForEachRecord(dataSet, visit, next, rows.Last + 1 - next);
+    }
+}
+
+QStringList FieldNamesOf(const TDataSet& dataSet)
+{
+    QStringList names;
+    for (const TField* field : dataSet.GetFields())
+        names.append(field->GetFieldName());
+    return names;
+}
+
+} // namespace
+
+void TZentDBGrid::CopySelection(const QString& privateFormat)
+{
+    TZentGridDBDataController& data = GetDataController();
+    TDataSet* dataSet = data.GetOpenDataSet();
+    if (!dataSet)
+        return;
+    const TGridSelection marked = GetView().GetSelection();
+    const TGridSelection selection = GetView().GetSelectionOrCurrent();
+    const QList<TField*> fields = GetSelectedFields();
+    if (selection.IsAll())
+        dataSet->CheckBrowseMode();
+    const TRecordsByRow onShow = selection.IsAll() ? TRecordsByRow() : CloneRecordsOnShow(data, selection);
+    const auto walk = [&](const TRecordVisitor& visit) { WalkSelection(*dataSet, selection, onShow, visit); };
+
+    const int currentRow = GetView().GetCurrentRow();
+    const bool wasEditing = dataSet->IsEditing();
+    CopyRowsToClipboard(TDataSetRows(*dataSet, fields.isEmpty() ? ExportedFields(*dataSet) : fields, walk), privateFormat);
+    // Fetching blobs moves the cursor there and back, which costs the selection.
+    if (!wasEditing && GetView().GetCurrentRow() == currentRow)
+        GetView().SetSelection(marked);
+}
+
+void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
+{
+    const QPointer<TDataSet> target = GetDataController().GetWritableDataSet();
+    if (!target || (!privateFormat.isEmpty() && !ClipboardHasFormat(privateFormat)))
+        return;
+    const std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
+    if (!rows)
+        return;
+
+    QStringList sourceFields = FieldNamesOf(rows->GetDataSet());
+    QStringList destFields = FieldNamesOf(*target);
+    if (mapping == TFieldMapping::Ask && OnMapFields) {
+        OnMapFields(this, &rows->GetDataSet(), target, sourceFields, destFields,
+                    Localize("Please review the field mapping for the Paste operation:"));
+    } else {
+        sourceFields.removeIf([&](const QString& name) { return !target->FindField(name); });
+        destFields = sourceFields;
+    }
+    const TWaitCursor waitCursor;
+    if (target)
+        rows->InsertInto(*target, sourceFields, destFields);
+}
+
+bool TZentDBGrid::HandleKey(const QKeyEvent& key)
+{
+    if (!key.matches(QKeySequence::Copy))
+        return TZentDBGridDX::HandleKey(key);
+    CopySelection();
+    return true;
+}
+
+void TZentDBGrid::resizeEvent(QResizeEvent* event)
+{
+    TZentDBGridDX::resizeEvent(event);
+    Guard([this] { OnResize(this); });
+}

@@ -1,0 +1,144 @@
+#include "lumbra/ui/grid/clipboard/RowClipboard.h"
+
+#include "lumbra/formats/ExportToJSON.h"
+#include "lumbra/formats/ExportToText.h"
+#include "lumbra/formats/RowSnapshot.h"
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/grid/clipboard/Clipboard.h"
+#include "platform/rtl/Guard.h"
+
+#include <QBuffer>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+
+namespace {
+
+using TExporter = std::unique_ptr<TDataSetExporter>;
+
+enum class TContent { Text, CSV, JSON };
+
+struct TRowFormat {
+    QString Name;
+    TContent Content;
+    bool IncludeBlobs = false;
+    bool AlwaysQuote = false;
+};
+
+/// In the order in which they are offered, which is the least faithful first.
+const TRowFormat RowFormats[] = {
+    {"text/plain", TContent::Text},
+    {"CSV", TContent::CSV},
+    {"CSV BINARY", TContent::CSV, true},
+    {"CSV BINARY QUOTED", TContent::CSV, true, true},
+    {"JSON DATASET", TContent::JSON, true},
+};
+
+TExporter CreateExporter(const TRowFormat& format)
+{
+    if (format.Content == TContent::Text)
+        return std::make_unique<TTSVExporter>();
+    if (format.Content == TContent::JSON)
+        return std::make_unique<TJSONExporter>();
+    auto csv = std::make_unique<TCSVExporter>();
+    csv->Encoding = TEncoding::UTF16LE();
+    csv->WriteEncodingPreamble = true;
+    csv->IncludeBlobs = format.IncludeBlobs;
+    csv->AlwaysQuoteTextValues = format.AlwaysQuote;
+    return csv;
+}
+
+/// The clipboard's content after a copy. The clipboard owns it.
+class TRowsMimeData : public QMimeData {
+public:
+    TRowsMimeData(const IRowSource& rows, const QString& privateFormat) : FRows(rows)
+    {
+        if (!privateFormat.isEmpty())
+            setData(privateFormat, QByteArray(1, '\0'));
+    }
+
+    QStringList formats() const override
+    {
+        QStringList names;
+        for (const TRowFormat& format : RowFormats)
+            names.append(format.Name);
+        return names + QMimeData::formats();
+    }
+
+protected:
+    QVariant retrieveData(const QString& name, QMetaType type) const override
+    {
+        const auto format = std::ranges::find(RowFormats, name, &TRowFormat::Name);
+        if (format == std::end(RowFormats))
+            return QMimeData::retrieveData(name, type);
+        return GuardOr(QVariant(), [&] {
+            QBuffer buffer;
+            buffer.open(QIODevice::WriteOnly);
+            CreateExporter(*format)->Export(FRows, buffer);
+            return QVariant(buffer.data());
+        });
+    }
+
+private:
+    TRowSnapshot FRows;
+};
+
+/// Lends an exporter's choice of rows and fields to the clipboard.
+class TClipboardExporter : public TBaseDataSetExporter {
+public:
+    using TBaseDataSetExporter::ChooseRows;
+};
+
+const TRowFormat* FindBestFormat()
+{
+    for (auto format = std::rbegin(RowFormats); format != std::rend(RowFormats); ++format)
+        if (ClipboardHasFormat(format->Name))
+            return &*format;
+    return nullptr;
+}
+
+/// Ours has a byte-order mark. That of other programs may lack one, and is then UTF-8 as all text here.
+TEncoding EncodingOf(const QByteArray& csv)
+{
+    return csv.size() >= 2 && csv[1] == '\0' ? TEncoding::UTF16LE() : TEncoding::UTF8();
+}
+
+} // namespace
+
+void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat)
+{
+    const TWaitCursor waitCursor;
+    QGuiApplication::clipboard()->setMimeData(new TRowsMimeData(rows, privateFormat));
+}
+
+void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks, const QStringList& fieldNames,
+                            const QString& privateFormat)
+{
+    TClipboardExporter exporter;
+    exporter.DataSet = &dataSet;
+    exporter.Bookmarks = bookmarks;
+    exporter.FieldNames = fieldNames;
+    const TControlsDisabled disabled(dataSet);
+    CopyRowsToClipboard(exporter.ChooseRows(), privateFormat);
+}
+
+bool ClipboardHasRows()
+{
+    return FindBestFormat() != nullptr;
+}
+
+std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
+{
+    const TRowFormat* format = FindBestFormat();
+    if (!format)
+        return nullptr;
+    // Qt knows the several ways in which programs hand out plain text.
+    const QByteArray bytes = format->Content == TContent::Text ? QGuiApplication::clipboard()->text().toUtf8()
+                                                               : GetClipboardBytes(format->Name).value_or(QByteArray());
+    if (bytes.isEmpty())
+        return nullptr;
+    const TWaitCursor waitCursor;
+    if (format->Content == TContent::JSON)
+        return std::make_unique<TImportedRows>(bytes);
+    return std::make_unique<TImportedRows>(bytes, format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8());
+}
