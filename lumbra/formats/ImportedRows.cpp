@@ -119,12 +119,14 @@ void TImportedRows::CopyValue(const QVariant& value, const QVariant* stored, con
     const TFieldType type = pair.Source->GetDataType();
     TField& dest = *pair.Dest;
     // The number behind a date, or the bytes of a GUID, would mean nothing in a field of another type.
-    const bool converts = (DateTimeFieldTypes.Contains(type) || type == ftGuid) && dest.GetDataType() != type &&
-                          !VarIsNull(value);
+    const bool converts =
+        (DateTimeFieldTypes.Contains(type) || type == ftGuid) && dest.GetDataType() != type && !VarIsNull(value);
     if (stored && !converts) {
         if (statement)
             return statement->SetActualValue(dest, *stored);
-        return dest.SetAsVariant(IsRawText(*stored) ? DecodeText(TextToBytes(*stored)) : VarIsNull(value) ? *stored : value);
+        return dest.SetAsVariant(IsRawText(*stored) ? DecodeText(TextToBytes(*stored))
+                                 : VarIsNull(value) ? *stored
+                                                    : value);
     }
     // The field would round a fraction, or read bytes as a text.
     const bool isKept = (pair.Source->IsNumber() && dest.IsNumber()) ||

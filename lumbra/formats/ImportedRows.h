@@ -32,7 +32,8 @@ private:
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
-    void CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair, TDLSQLDataSet* statement) const;
+    void CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
+                   TDLSQLDataSet* statement) const;
 
     TDLMemDataSet FDataSet;
     TStoredValues FStoredValues;

@@ -22,9 +22,13 @@ struct TColumnType {
 };
 
 const TColumnType ColumnTypes[] = {
-    {"text", ftWideMemo, TextFieldTypes + TFieldTypes{ftFixedChar, ftFixedWideChar},
+    {"text",
+     ftWideMemo,
+     TextFieldTypes + TFieldTypes{ftFixedChar, ftFixedWideChar},
      {"String", "WideString", "Memo", "WideMemo", "FixedChar", "FixedWideChar"}},
-    {"integer", ftLargeint, {ftSmallint, ftInteger, ftWord, ftAutoInc, ftLargeint, ftLongWord, ftShortint, ftByte},
+    {"integer",
+     ftLargeint,
+     {ftSmallint, ftInteger, ftWord, ftAutoInc, ftLargeint, ftLongWord, ftShortint, ftByte},
      {"Smallint", "Word", "AutoInc", "LongWord", "ShortInt", "Byte", "Largeint", "Int64"}},
     {"float", ftFloat, {ftFloat, ftSingle}, {"Single"}},
     {"boolean", ftBoolean, {ftBoolean}},
@@ -45,7 +49,8 @@ constexpr const char* JSONClassNames[] = {"TJSONNull",  "TJSONFalse",  "TJSONTru
 
 const TColumnType* FindColumnType(TFieldType type)
 {
-    const auto found = std::ranges::find_if(ColumnTypes, [&](const auto& row) { return row.WrittenFor.Contains(type); });
+    const auto found =
+        std::ranges::find_if(ColumnTypes, [&](const auto& row) { return row.WrittenFor.Contains(type); });
     return found == std::end(ColumnTypes) ? nullptr : found;
 }
 
@@ -91,16 +96,18 @@ QVariant ReadingOf(const QVariant& stored, TFieldType type)
     if (type == ftGuid) {
         if (kind == TVarType::Bytes && stored.toByteArray().size() == sizeof(QUuid))
             return BytesToGUID(stored.toByteArray());
-        const std::optional<QUuid> guid = kind == TVarType::String ? TryStoredTextToGUID(stored.toString()) : std::nullopt;
+        const std::optional<QUuid> guid =
+            kind == TVarType::String ? TryStoredTextToGUID(stored.toString()) : std::nullopt;
         return guid ? *guid : QVariant();
     }
     if (!DateTimeFieldTypes.Contains(type))
         return {};
     const TNumTimeType numbers = StorageOptions().NumTimeType;
-    const std::optional<TDateTime> moment = kind == TVarType::String    ? TryISO8601ToDateTime(stored.toString(), numbers)
-                                            : kind == TVarType::Integer ? Int64ToDateTimeByKind(numbers, stored.toLongLong())
-                                            : kind == TVarType::Float   ? FloatToDateTimeByKind(numbers, stored.toDouble())
-                                                                        : std::optional<TDateTime>();
+    const std::optional<TDateTime> moment =
+        kind == TVarType::String    ? TryISO8601ToDateTime(stored.toString(), numbers)
+        : kind == TVarType::Integer ? Int64ToDateTimeByKind(numbers, stored.toLongLong())
+        : kind == TVarType::Float   ? FloatToDateTimeByKind(numbers, stored.toDouble())
+                                    : std::optional<TDateTime>();
     static const TDateTime First = EncodeDate(1, 1, 1);
     static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
     return moment && *moment >= First && *moment < Beyond ? VarFrom(*moment) : QVariant();
@@ -142,17 +149,21 @@ bool FitsNumberColumn(const TExportValue& value, TFieldType type)
 /// JSON null where the type's form would change the value.
 TJSONValue TypedJSON(const TExportValue& value, TFieldType type, TJSONAllocator& allocator)
 {
-    const auto number = [&] { return value.Kind == Integer ? TJSONValue(int64_t{value.AsInteger()}) : TJSONValue(value.AsReal()); };
+    const auto number = [&] {
+        return value.Kind == Integer ? TJSONValue(int64_t{value.AsInteger()}) : TJSONValue(value.AsReal());
+    };
     switch (type) {
     case ftWideMemo: return value.Kind == Text ? StringToJSON(value.AsText(), allocator) : TJSONValue();
     case ftLargeint: return value.Kind == Integer ? number() : TJSONValue();
     case ftFloat:
     case ftCurrency: return FitsNumberColumn(value, type) ? number() : TJSONValue();
     case ftBoolean:
-        return value.Kind == Integer && quint64(value.AsInteger()) <= 1 ? TJSONValue(value.AsInteger() == 1) : TJSONValue();
+        return value.Kind == Integer && quint64(value.AsInteger()) <= 1 ? TJSONValue(value.AsInteger() == 1)
+                                                                        : TJSONValue();
     case ftBlob:
     case ftGraphic:
-        return value.Kind == Blob && !value.Data.isEmpty() ? StringToJSON(ToBase64Lines(value.Data), allocator) : TJSONValue();
+        return value.Kind == Blob && !value.Data.isEmpty() ? StringToJSON(ToBase64Lines(value.Data), allocator)
+                                                           : TJSONValue();
     default: {
         const std::optional<QString> text = FaithfulReading(value.ToVariant(), type);
         return text ? StringToJSON(*text, allocator) : TJSONValue();

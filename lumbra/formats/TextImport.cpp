@@ -55,7 +55,8 @@ struct TFieldInfo {
             return;
         }
         constexpr TFieldType Preferred[] = {ftBoolean, ftLargeint, ftFloat, ftWideString, ftBlob, ftWideMemo};
-        const TFieldType type = *std::ranges::find_if(Preferred, [this](TFieldType t) { return FieldTypes.Contains(t); });
+        const TFieldType type =
+            *std::ranges::find_if(Preferred, [this](TFieldType t) { return FieldTypes.Contains(t); });
         dataSet.AddField(FieldName, type, type == ftWideString ? int(MaxLength) : 0);
     }
 };

@@ -23,7 +23,9 @@ protected:
 /// Appends each row to an open dataset.
 class TTextImportTargetDataSet : public TTextImportTarget {
 public:
-    TTextImportTargetDataSet(TDataSet& dataSet, TFormatSettings settings) : TTextImportTarget(settings), FDataSet(dataSet) {}
+    TTextImportTargetDataSet(TDataSet& dataSet, TFormatSettings settings)
+        : TTextImportTarget(settings), FDataSet(dataSet)
+    {}
 
     void SetColumns(const QStringList&, const QList<TField*>& fields) override { FFields = fields; }
     void AddRow(const QVariantList& values) override;

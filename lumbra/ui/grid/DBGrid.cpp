@@ -70,7 +70,8 @@ void TZentDBGrid::CopySelection(const QString& privateFormat)
 
     const int currentRow = GetView().GetCurrentRow();
     const bool wasEditing = dataSet->IsEditing();
-    CopyRowsToClipboard(TDataSetRows(*dataSet, fields.isEmpty() ? ExportedFields(*dataSet) : fields, walk), privateFormat);
+    CopyRowsToClipboard(TDataSetRows(*dataSet, fields.isEmpty() ? ExportedFields(*dataSet) : fields, walk),
+                        privateFormat);
     // Fetching blobs moves the cursor there and back, which costs the selection.
     if (!wasEditing && GetView().GetCurrentRow() == currentRow)
         GetView().SetSelection(marked);

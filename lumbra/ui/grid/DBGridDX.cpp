@@ -58,7 +58,8 @@ void TZentDBGridDX::ConnectParts()
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });
-    ConnectGuarded(&FView->GetHeader(), &QHeaderView::sectionClicked, this, [this](int column) { TitleClicked(column); });
+    ConnectGuarded(&FView->GetHeader(), &QHeaderView::sectionClicked, this,
+                   [this](int column) { TitleClicked(column); });
 }
 
 TDataSource* TZentDBGridDX::GetDataSource() const

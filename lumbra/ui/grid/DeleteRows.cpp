@@ -10,14 +10,16 @@ namespace {
 
 void DeleteRecords(TDataSet& dataSet, const QList<TBookmark>& bookmarks)
 {
+    bool foundGone = false;
     const auto deleteAll = [&] {
-        for (const TBookmark& bookmark : bookmarks) {
-            // A cascade or a trigger may have taken a later row with an earlier one.
-            if (&bookmark == &bookmarks.front())
-                dataSet.GotoBookmark(bookmark);
-            else if (!dataSet.TryGotoBookmark(bookmark) || !dataSet.RecordStillExists())
-                continue;
-            dataSet.Delete();
+        dataSet.GotoBookmark(bookmarks.front());
+        dataSet.Delete();
+        // A cascade or a trigger may have taken a later row with an earlier one.
+        for (const TBookmark& bookmark : bookmarks.sliced(1)) {
+            if (dataSet.TryGotoBookmark(bookmark) && dataSet.RecordStillExists())
+                dataSet.Delete();
+            else
+                foundGone = true;
         }
     };
     const TControlsDisabled disabled(dataSet);
@@ -25,6 +27,8 @@ void DeleteRecords(TDataSet& dataSet, const QList<TBookmark>& bookmarks)
         statement->RunInSavepoint(deleteAll, TOnFailure::KeepChanges);
     else
         deleteAll();
+    if (foundGone)
+        dataSet.Refresh();
 }
 
 } // namespace

@@ -350,7 +350,8 @@ void TGridView::PaintRow(QPainter& painter, int row, const TGridSelection& selec
 {
     QStyleOptionViewItem option;
     initViewItemOption(&option);
-    const QColor plain = alternatingRowColors() ? ToQColor(row % 2 ? OddRowColor : EvenRowColor) : palette().base().color();
+    const QColor plain =
+        alternatingRowColors() ? ToQColor(row % 2 ? OddRowColor : EvenRowColor) : palette().base().color();
     constexpr int LineWeight = 40;
     const QColor line =
         ToQColor(BlendColors(FromQColor(palette().text().color()), FromQColor(palette().base().color()), LineWeight));

@@ -58,6 +58,8 @@ const TColumnProperties* TCellEditing::GetEditableProperties() const
 bool TCellEditing::Open()
 {
     const TColumnProperties* properties = GetEditableProperties();
+    if (FEditor)
+        FEditor->GetWidget().setFocus();
     if (FEditor || !properties)
         return FEditor != nullptr;
     FCell = FView.GetCurrentCell();
@@ -120,7 +122,11 @@ void TCellEditing::Picked()
 void TCellEditing::Commit()
 {
     if (FEditor && std::exchange(FModified, false)) {
-        auto keepText = qScopeGuard([this] { FModified = FEditor != nullptr; });
+        auto keepText = qScopeGuard([this] {
+            FModified = FEditor != nullptr;
+            if (FEditor && FView.hasFocus())
+                FEditor->GetWidget().setFocus();
+        });
         Write(FEditor->GetText());
         keepText.dismiss();
     }
@@ -290,14 +296,13 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
             return false;
         OnDblClick();
         return true;
-    case QEvent::FocusOut: {
-        // A click on another cell asks for the text itself, and stays away if that is refused.
-        const Qt::FocusReason reason = static_cast<QFocusEvent&>(event).reason();
-        if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason &&
-            reason != Qt::MenuBarFocusReason && !(FModified && FView.hasFocus()))
+    case QEvent::FocusOut:
+        // Menus and other windows give the focus back. A click on another cell asks for the text itself, and stays
+        // away if that is refused.
+        if (!HasFocus() && !QApplication::activePopupWidget() && !(FModified && FView.hasFocus()) &&
+            static_cast<QFocusEvent&>(event).reason() != Qt::MenuBarFocusReason)
             Commit();
         return false;
-    }
     default: return false;
     }
 }

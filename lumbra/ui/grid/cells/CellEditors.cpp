@@ -61,7 +61,8 @@ private:
             calendar->setSelectedDate(ToQDate(*moment));
         const auto pick = [this, calendar, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
             calendar->close();
-            Pick(FKind == TEditorKind::Date ? DateToISOStr(ToDateTime(date)) : DateTimeToISOStr(ToDateTime(date, time)));
+            Pick(FKind == TEditorKind::Date ? DateToISOStr(ToDateTime(date))
+                                            : DateTimeToISOStr(ToDateTime(date, time)));
         };
         ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
         ConnectGuarded(calendar, &QCalendarWidget::activated, this, pick);

@@ -27,10 +27,8 @@ struct TRowFormat {
 
 /// In the order in which they are offered, which is the least faithful first.
 const TRowFormat RowFormats[] = {
-    {"text/plain", TContent::Text},
-    {"CSV", TContent::CSV},
-    {"CSV BINARY", TContent::CSV, true},
-    {"CSV BINARY QUOTED", TContent::CSV, true, true},
+    {"text/plain", TContent::Text},         {"CSV", TContent::CSV},
+    {"CSV BINARY", TContent::CSV, true},    {"CSV BINARY QUOTED", TContent::CSV, true, true},
     {"JSON DATASET", TContent::JSON, true},
 };
 
@@ -140,5 +138,6 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
     const TWaitCursor waitCursor;
     if (format->Content == TContent::JSON)
         return std::make_unique<TImportedRows>(bytes);
-    return std::make_unique<TImportedRows>(bytes, format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8());
+    return std::make_unique<TImportedRows>(bytes,
+                                           format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8());
 }

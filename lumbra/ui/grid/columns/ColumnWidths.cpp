@@ -93,11 +93,13 @@ void TColumnSizer::MeasureTitles()
     const int letter = TextWidth("W");
     const int arrow = FHeader.sectionsClickable() ? FHeader.fontMetrics().height() : Padding / 2;
     for (const TGridColumn& column : FData.Columns) {
-        int width = std::max(TextWidth(column.Field->GetDisplayLabel()) + arrow,
-                             TextWidth(FPainter.GetValueText(FData.Model.index(FData.View.GetCurrentRow(), column.Index))));
+        int width =
+            std::max(TextWidth(column.Field->GetDisplayLabel()) + arrow,
+                     TextWidth(FPainter.GetValueText(FData.Model.index(FData.View.GetCurrentRow(), column.Index))));
         if (BinaryFieldTypes.Contains(column.Field->GetDataType()))
             width = std::max(width, 5 * letter);
-        FWidths.UpdateWidth(column.Field->GetFieldName(), std::clamp(width + Padding, LeastTextWidth, std::max(50 * letter, LeastTextWidth)));
+        FWidths.UpdateWidth(column.Field->GetFieldName(),
+                            std::clamp(width + Padding, LeastTextWidth, std::max(50 * letter, LeastTextWidth)));
     }
 }
 
@@ -129,7 +131,8 @@ void TColumnSizer::FitText(int column, const QString& text)
     if (const TGridColumn* found = FData.FindColumn(column); found && !FAutoWidth)
         MeasureText(*found, text);
     if (FWidths.Updated && !wasUpdated)
-        QMetaObject::invokeMethod(this, [this] { Guard([this] { ApplyWidths(); }); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this] { Guard([this] { ApplyWidths(); }); }, Qt::QueuedConnection);
 }
 
 void TColumnSizer::ApplyWidths()

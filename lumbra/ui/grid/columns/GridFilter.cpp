@@ -52,7 +52,9 @@ void TGridFilter::CreateBar()
     FActiveBox = new QCheckBox(FBar);
     FActiveBox->setToolTip(Localize("Use the filter"));
     FActiveBox->setFocusPolicy(Qt::NoFocus);
-    ConnectGuarded(FActiveBox, &QCheckBox::clicked, this, [this](bool active) { PutInForce({FCriteria.Texts, active}, FFilterText); });
+    ConnectGuarded(FActiveBox, &QCheckBox::clicked, this, [this](bool active) {
+        PutInForce({FCriteria.Texts, active}, FFilterText);
+    });
 
     FTextLabel = new QLabel(FBar);
     FTextLabel->setTextFormat(Qt::PlainText);
@@ -128,7 +130,8 @@ void TGridFilter::PlaceEdits()
 {
     const TGridHeader& header = FData.View.GetHeader();
     for (int column = 0; column < FEdits.size() && column < header.count(); ++column)
-        FEdits[column]->setGeometry(header.sectionViewportPosition(column), 0, header.sectionSize(column), FRow->height());
+        FEdits[column]->setGeometry(header.sectionViewportPosition(column), 0, header.sectionSize(column),
+                                    FRow->height());
 }
 
 void TGridFilter::ShowCriteria()

@@ -1,0 +1,334 @@
+#include "lumbra/core/dataset/MemDataSet.h"
+#include "lumbra/schema/viewmodels/DataSetFields.h"
+#include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/ui/grid/cells/CellText.h"
+#include "tests/lumbra/ui/grid/GridFixture.h"
+
+#include <QBuffer>
+#include <QCheckBox>
+#include <QScrollBar>
+#include <QToolButton>
+
+namespace {
+
+QList<int> SortedColumns(const TShownGrid& grid)
+{
+    QList<int> columns;
+    for (const TSortMark& mark : grid.View.GetHeader().GetSortMarks())
+        columns.append(mark.Column);
+    return columns;
+}
+
+int CountPixels(const QImage& image, QRgb color)
+{
+    int count = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            count += image.pixel(x, y) == color ? 1 : 0;
+    return count;
+}
+
+} // namespace
+
+TEST(GridBrowsing, ScrollingAndPaintingLeaveTheDataSetWhereItIs)
+{
+    TTestDatabase db(NumberedTable(5000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(3, 1);
+    EXPECT_EQ(grid.GetSelectedField()->GetFieldName(), "name");
+
+    grid.View.verticalScrollBar()->setValue(700);
+    grid.grab();
+    EXPECT_EQ(Text(table, "id"), "4");
+    EXPECT_EQ(grid.Cell(grid.View.GetTopRow(), 0), "701");
+
+    grid.Press(Qt::Key_End, Qt::ControlModifier);
+    EXPECT_EQ(Text(table, "id"), "5000");
+    EXPECT_TRUE(grid.View.GetRowsOnShow().Contains(4999));
+    grid.Press(Qt::Key_PageUp);
+    EXPECT_EQ(table.GetRecNo(), 5000 - grid.VisibleRowCount());
+}
+
+TEST(GridBrowsing, PaintingDoesNotWaitForAnotherProgramsLock)
+{
+    TTestDatabase db(NumberedTable(5000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    table.Last();
+    db->ResetHandles();
+    TOtherProgram other(db.Path(), "begin exclusive;");
+    db->Execute("pragma busy_timeout = 600000");
+
+    grid.View.verticalScrollBar()->setValue(2500);
+    grid.grab();
+    EXPECT_EQ(grid.Cell(2500, 0), "");
+
+    other.Run("rollback;");
+    EXPECT_TRUE(WaitUntil([&] { return grid.Cell(2500, 0) == "2501"; }));
+}
+
+TEST(GridBrowsing, ShowsPicturesUpToTheLargestBlobSize)
+{
+    QImage red(16, 16, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    QBuffer png;
+    red.save(&png, "PNG");
+    TTestDatabase db("create table t(id integer primary key, data blob); insert into t values (0, null)");
+    db->Execute("insert into t values (1, ?), (2, ?)", {png.data(), png.data() + QByteArray(100'000, 0)});
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto redPixels = [&](int row) {
+        return CountPixels(grid.View.viewport()->grab(grid.View.CellRect(row, 1)).toImage(), qRgb(255, 0, 0));
+    };
+    EXPECT_GT(redPixels(1), 100);
+    EXPECT_EQ(redPixels(2), 0);
+    grid.SetShowImages(false);
+    EXPECT_EQ(redPixels(1), 0);
+}
+
+TEST(GridBrowsing, RowsGrowWithTheirTextOnlyWhenAsked)
+{
+    TTestDatabase db(
+        "create table t(a text); insert into t values ('one'), ('1' || char(10) || '2' || char(10) || '3')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    EXPECT_EQ(grid.View.RowRect(1).height(), grid.View.RowRect(0).height());
+    grid.SetCellAutoHeight(true);
+    EXPECT_GT(grid.View.RowRect(1).height(), 2 * grid.View.RowRect(0).height());
+}
+
+TEST(GridTexts, LongWordsAreCutHintsAreWrappedAndOnlyWebAddressesAreLinks)
+{
+    const QString word(2000, u'x');
+    EXPECT_EQ(ShortenUnbrokenText(word), word.left(1024) + "(...)");
+    EXPECT_EQ(ShortenUnbrokenText("with space " + word), "with space " + word);
+    EXPECT_EQ(WrapHintText(word.left(70) + ' ' + word.left(20) + " end"),
+              word.left(70) + "\r\n" + word.left(20) + " end");
+
+    const std::pair<const char*, const char*> links[] = {{"https://example.org/a?b=1.", "https://example.org/a?b=1"},
+                                                         {"mailto:me@example.org", "mailto:me@example.org"},
+                                                         {"file:///bin/sh", ""},
+                                                         {"smb://host/share", ""}};
+    for (const auto& [text, link] : links)
+        EXPECT_EQ(TLinkedText(text, QFont(), {0, 0, 400, 20}, QTextOption::NoWrap).LinkAt({5, 10}).toString(), link);
+}
+
+TEST(GridColumns, WidthsSurviveASecondRunButNotOtherFields)
+{
+    TTestDatabase db("create table t(a, b); insert into t values ('a text that is long enough', 'another long text')");
+    TOpenQuery query(db, "select a, b from t");
+    TShownGrid grid(query);
+    QHeaderView& header = grid.View.GetHeader();
+    const int measured = header.sectionSize(0);
+    EXPECT_GT(measured, grid.fontMetrics().horizontalAdvance("a text that is long enough"));
+    header.resizeSection(0, 30);
+
+    query.Close();
+    ProcessEvents();
+    query.Open();
+    ProcessEvents();
+    EXPECT_EQ(header.sectionSize(0), 30);
+
+    query.SetSQLText("select a, b, 1 from t");
+    query.Open();
+    ProcessEvents();
+    EXPECT_EQ(header.sectionSize(0), measured);
+
+    grid.SetStretchColumn(1);
+    grid.resize(900, 400);
+    ProcessEvents();
+    EXPECT_EQ(header.length(), header.width());
+}
+
+TEST(GridColumns, ARebuildNeitherMovesNorPosts)
+{
+    TTestDatabase db(NumberedTable(5000));
+    TOpenQuery query(db, "select * from t");
+    TShownGrid grid(query);
+    query.SetRecNo(4000);
+    grid.grab();
+    grid.Press(Qt::Key_Right);
+    grid.Type("half");
+
+    TWorkMeter work(db);
+    grid.SetShowHyperlinks(true);
+    ProcessEvents();
+    EXPECT_EQ(work.Take(), 0);
+    EXPECT_EQ(query.GetState(), dsEdit);
+    EXPECT_TRUE(grid.IsEditorFocused());
+}
+
+TEST(GridSorting, ClicksBuildTheOrderAndArrowsShowWhatIsInForce)
+{
+    TTestDatabase db("create table t(a, b); insert into t values (2, 1), (1, 1), (1, 2)");
+    TOpenTable table(db, "t");
+    RebuildDataSetFields(table, {}, TRecordNumbers::Show);
+    TShownGrid grid(table);
+    grid.ClickTitle(0);
+    EXPECT_THAT(SortedColumns(grid), IsEmpty());
+
+    grid.ClickTitle(1);
+    grid.ClickTitle(2, Qt::ShiftModifier);
+    grid.ClickTitle(2, Qt::ShiftModifier);
+    EXPECT_EQ(grid.GetOrderClause(), "order by [a], [b] DESC");
+    EXPECT_THAT(grid.Cells(2), ElementsAre("2", "1", "1"));
+    table.Refresh();
+    ProcessEvents();
+    EXPECT_THAT(SortedColumns(grid), ElementsAre(1, 2));
+
+    table.SetOrderClause({});
+    ProcessEvents();
+    EXPECT_THAT(SortedColumns(grid), IsEmpty());
+}
+
+TEST(GridSorting, SortsByColumnsThatHaveNoNameInSQL)
+{
+    TTestDatabase db("create table t(a, b); insert into t values (1, 9), (3, 7), (2, 8)");
+    const std::pair<const char*, QStringList> cases[] = {{"select b, a+1 from t", {"2", "3", "4"}},
+                                                         {"select b, [a]+1 from t", {"2", "3", "4"}},
+                                                         {"select a, b as a from t", {"7", "8", "9"}},
+                                                         {"select a, b from t order by a", {"9", "8", "7"}}};
+    for (const auto& [sql, expected] : cases) {
+        TOpenQuery query(db, sql);
+        TShownGrid grid(query);
+        grid.ClickTitle(1);
+        EXPECT_EQ(grid.Cells(1), expected) << sql;
+        EXPECT_EQ(SortedColumns(grid).isEmpty(), QString(sql).contains("order by")) << sql;
+    }
+}
+
+TEST(GridSorting, SortsRowsInMemoryBySeveralColumns)
+{
+    TDLMemDataSet rows;
+    rows.AddField("a", ftInteger);
+    rows.AddField("b", ftInteger);
+    rows.Open();
+    for (const QVariantList& row : {QVariantList{2, 0}, {1, 2}, {1, 1}})
+        rows.AppendRecord(row);
+    TShownGrid grid(rows);
+    grid.ClickTitle(0);
+    grid.ClickTitle(1, Qt::ShiftModifier);
+    EXPECT_THAT(grid.Cells(1), ElementsAre("1", "2", "0"));
+    EXPECT_THAT(SortedColumns(grid), ElementsAre(0, 1));
+}
+
+TEST(GridFilter, EachTypeHasItsCondition)
+{
+    TTestDatabase db(R"(
+        create table t(id integer primary key, [order] text, [unit price] float, ok boolean, at datetime, clock time);
+        insert into t values (1, 'O''Neil', 1.5, 1, '2024-02-29 23:59:59', '10:30:00'),
+                             (2, 'neil', -15, 0, '2024-03-01 00:00:00', '10:31:00'),
+                             (12, null, null, null, null, null))");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const std::tuple<int, const char*, QStringList> cases[] = {{0, "2", {"2"}},
+                                                               {0, "%2", {"2", "12"}},
+                                                               {1, "'N", {"1"}},
+                                                               {1, "ne%", {"2"}},
+                                                               {1, "') OR (1=1", {}},
+                                                               {2, "1.5", {"1"}},
+                                                               {2, "-15", {"2"}},
+                                                               {3, "false", {"2"}},
+                                                               {4, "2024-02-29", {"1"}},
+                                                               {4, "-03-", {"2"}},
+                                                               {4, "2024-03-01 00:00", {"2"}},
+                                                               {5, "10:31", {"2"}}};
+    for (const auto& [column, text, ids] : cases) {
+        grid.Filter(column, text);
+        EXPECT_EQ(grid.Cells(0), ids) << table.GetFilter();
+        grid.ClearFilter();
+    }
+    grid.Filter(1, "neil");
+    grid.Filter(0, "1");
+    EXPECT_EQ(table.GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
+}
+
+TEST(GridFilter, TheRowShowsWhatIsInForce)
+{
+    TTestDatabase db(NumberedTable(30));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    int keys = 0;
+    grid.OnKeyDown = [&](QObject*, QKeyCombination&) { ++keys; };
+    grid.Filter(1, "w 3");
+    grid.Press(Qt::Key_F7);
+    EXPECT_EQ(keys, 0);
+    EXPECT_THAT(grid.Cells(0), ElementsAre("3", "30"));
+
+    grid.findChild<QCheckBox*>()->click();
+    EXPECT_EQ(grid.View.RowCount(), 30);
+    grid.findChild<QCheckBox*>()->click();
+    const TZentFilterCriteria saved = grid.SaveFilter();
+
+    db->ResetHandles();
+    db->Execute("pragma busy_timeout = 0");
+    {
+        const TOtherProgram other(db.Path(), "begin exclusive;");
+        const THandledFailures failures;
+        grid.Filter(1, "w 4");
+        EXPECT_THAT(failures.Messages(), testing::Not(IsEmpty()));
+        EXPECT_EQ(grid.FilterEdit(1).text(), "w 3");
+    }
+
+    table.SetFiltered(false);
+    table.SetFilter({});
+    ProcessEvents();
+    EXPECT_EQ(grid.FilterEdit(1).text(), "");
+    grid.LoadFilter(saved);
+    EXPECT_THAT(grid.Cells(0), ElementsAre("3", "30"));
+}
+
+TEST(GridSelection, FollowsClicksAndKeysAndEndsWhenRowsMayHaveMoved)
+{
+    TTestDatabase db(NumberedTable(30));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto select = [&] {
+        grid.Click(1, 0);
+        grid.Click(4, 0, Qt::ShiftModifier);
+        grid.Click(2, 0, Qt::ControlModifier);
+        grid.Click(7, 0, Qt::ControlModifier);
+        EXPECT_THAT(grid.GetSelectedRows(), ElementsAre(1, 3, 4, 7));
+    };
+    const std::function<void()> changes[] = {[&] { table.Refresh(); }, [&] { grid.ClickTitle(1); },
+                                             [&] { grid.Filter(1, "row"); }, [&] { table.Delete(); },
+                                             [&] {
+                                                 EditRow(table, {{"id", 99}});
+                                             }};
+    for (const auto& change : changes) {
+        select();
+        change();
+        EXPECT_EQ(grid.GetSelectedCount(), 1);
+    }
+
+    grid.SetCellSelect(true);
+    grid.Click(2, 1);
+    grid.Press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_THAT(grid.GetSelectedRows(), ElementsAre(2, 3));
+    EXPECT_THAT(grid.GetSelectedFields(), ElementsAre(&table.FieldByName("name")));
+}
+
+TEST(Navigator, ActsUnlessItsEventTakesOver)
+{
+    TTestDatabase db(NumberedTable(5000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TZentDBNavigator navigator;
+    navigator.SetDataSource(&grid.Source);
+    navigator.OnButtonClick = [](QObject*, int index, bool& goOn) { goOn = index != 8; };
+    EXPECT_FALSE(navigator.GetButton(nbPrior).isEnabled());
+
+    for (const TNavigatorButton button : {nbNext, nbSaveBookmark, nbLast, nbDelete})
+        navigator.GetButton(button).click();
+    EXPECT_EQ(Text(table, "id"), "5000");
+
+    navigator.GetButton(nbGotoBookmark).click();
+    grid.Press(Qt::Key_Right);
+    grid.Type("posted");
+    navigator.GetButton(nbPost).click();
+    grid.Type("cancelled");
+    navigator.GetButton(nbCancel).click();
+    EXPECT_FALSE(grid.IsEditorFocused());
+    EXPECT_THAT(db.Shell("select name from t where id = 2"), ElementsAre("posted"));
+}

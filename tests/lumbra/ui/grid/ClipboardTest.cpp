@@ -1,0 +1,236 @@
+#include "lumbra/ui/grid/clipboard/Clipboard.h"
+#include "lumbra/core/dataset/MemDataSet.h"
+#include "lumbra/ui/grid/clipboard/ClipObjects.h"
+#include "lumbra/ui/grid/clipboard/RowClipboard.h"
+#include "tests/lumbra/ui/grid/GridFixture.h"
+
+#include <QClipboard>
+
+namespace {
+
+QString ClipboardText()
+{
+    return QGuiApplication::clipboard()->text();
+}
+
+QString ClipboardCSV(const QString& format)
+{
+    return TEncoding::UTF16LE().GetString(GetClipboardBytes(format).value_or(QByteArray()));
+}
+
+const QStringList AwkwardValues = {"null",
+                                   "''",
+                                   "x''",
+                                   "0",
+                                   "1",
+                                   "2",
+                                   "-1",
+                                   "12345678901234567",
+                                   "-9223372036854775808",
+                                   "1.5",
+                                   "0.1",
+                                   "1.23456",
+                                   "1e300",
+                                   "5e-324",
+                                   "9e999",
+                                   "-9e999",
+                                   "1600000000",
+                                   "2459000.5",
+                                   "'007'",
+                                   "'1.10'",
+                                   "'1E5'",
+                                   "' 12 '",
+                                   "'abc'",
+                                   "'x''41'''",
+                                   "'a\"b,c;d'",
+                                   "'tab' || char(9, 13, 10) || 'lines'",
+                                   "'nul' || char(0) || 'inside'",
+                                   "char(65279, 128512)",
+                                   "cast(x'e9' as text)",
+                                   "'true'",
+                                   "'2024-02-29'",
+                                   "'2024-02-29 10:30:00'",
+                                   "'2024-02-29 10:30:00.123'",
+                                   "'10:30:00.000'",
+                                   "'2024-02-29T10:30:00+02:00'",
+                                   "'{6B29FC40-CA47-1067-B31D-00DD010662DA}'",
+                                   "randomblob(16)",
+                                   "randomblob(3)",
+                                   "randomblob(300)",
+                                   "randomblob(150000)",
+                                   "random()",
+                                   "random() / 3.0"};
+
+} // namespace
+
+TEST(GridClipboard, EveryValueInEveryTypeOfColumnArrivesUnchanged)
+{
+    const QStringList types = {"int",  "bigint", "float",   "numeric(10,2)", "money", "text",     "varchar(3)", "",
+                               "blob", "image",  "boolean", "date",          "time",  "datetime", "guid"};
+    QStringList columns;
+    QStringList quoted;
+    for (const QString& type : types) {
+        const QString name = Format("c%d", columns.size());
+        columns << name + ' ' + type;
+        quoted << Format("typeof(%0:s), hex(%0:s), hex(quote(%0:s))", name);
+    }
+    TTestDatabase db(Format("create table t(%0:s); create table copy(%0:s); begin", columns.join(", ")));
+    for (qsizetype row = 0; row < AwkwardValues.size(); ++row) {
+        QStringList values;
+        for (qsizetype column = 0; column < types.size(); ++column)
+            values << AwkwardValues[(row + 5 * column) % AwkwardValues.size()];
+        db->Execute("insert into t values (" + values.join(", ") + ')');
+    }
+    db->Execute("commit");
+    {
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.SelectAll();
+        grid.CopySelection();
+        EXPECT_EQ(table.GetRecNo(), 1);
+        EXPECT_TRUE(grid.View.GetSelection().IsAll());
+    }
+    TOpenTable copy(db, "copy");
+    TShownGrid(copy).PasteData();
+
+    EXPECT_THAT(db.Shell("select count(*) from copy"), ElementsAre(QString::number(AwkwardValues.size())));
+    for (const QString& column : quoted)
+        EXPECT_THAT(db.Shell(Format("select rowid, %0:s from t except select rowid, %0:s from copy", column)),
+                    IsEmpty())
+            << column;
+}
+
+TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
+{
+    TTestDatabase db("create table t(n int, s text, b blob);"
+                     "insert into t values (null, '', x'0a'), (0, 'skipped', null), (2, 'a' || char(9) || 'b', x'')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.SelectRows({0, 2});
+    grid.CopySelection("ZENT_TObject_1_Name");
+    EXPECT_EQ(ClipboardText(), "n\ts\tb\r\n\t\t[BLOB_DATA]\r\n2\t[INVALID_DATA]\t[BLOB_DATA]\r\n");
+    EXPECT_EQ(ClipboardCSV("CSV"), "\uFEFFn,s,b\r\n,\"\",(BLOB)\r\n2,a\tb,(BLOB)\r\n");
+    EXPECT_EQ(ClipboardCSV("CSV BINARY").mid(1), "n,s,b\r\n,\"\",x'0A'\r\n2,a\tb,''\r\n");
+    EXPECT_EQ(ClipboardCSV("CSV BINARY QUOTED").mid(1), "\"n\",\"s\",\"b\"\r\n,\"\",x'0A'\r\n2,\"a\tb\",''\r\n");
+    EXPECT_TRUE(GetClipboardBytes("JSON DATASET")
+                    ->endsWith(R"("rows":[{"s":"","b":"Cg=="},{"n":2,"s":"a\tb","b":{"blob":""}}]})"));
+    EXPECT_EQ(GetClipboardBytes("ZENT_TObject_1_Name"), QByteArray(1, 0));
+
+    grid.Click(1, 1);
+    grid.Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(ClipboardText(), "n\ts\tb\r\n0\tskipped\t\r\n");
+    grid.SetCellSelect(true);
+    grid.CopySelection();
+    EXPECT_EQ(ClipboardText(), "s\r\nskipped\r\n");
+
+    grid.PasteData("ZENT_TObject_1_Name");
+    EXPECT_EQ(table.GetRecordCount(), 3);
+}
+
+TEST(GridClipboard, AnInterruptedCopyLeavesTheClipboardAsItWas)
+{
+    TTestDatabase db(NumberedTable(20'000));
+    TOpenQuery query(db, "select * from t");
+    TShownGrid grid(query);
+    QGuiApplication::clipboard()->setText("before");
+    int ticks = 0;
+    db->OnProgress = [&](QObject*, bool& cancel) { cancel = ++ticks > 20; };
+    grid.SelectAll();
+    EXPECT_THROW(grid.CopySelection(), EAbort);
+    db->OnProgress = nullptr;
+    EXPECT_EQ(ClipboardText(), "before");
+}
+
+TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
+{
+    const std::pair<const char*, QStringList> cases[] = {
+        {"S\tn\tother\r\n1.10\t1,234.5\tx\r\n1E5\t\tx\r\nx'41'\t1,234\tx\r\n",
+         {"'1.10'|1234.5|NULL", "'1E5'|NULL|NULL", "'x''41'''|1234|NULL"}},
+        {"s;n;b\n007;1,5;''\n\"\";;x'41'\n;1.234;\n", {"'007'|1.5|X''", "''|NULL|X'41'", "NULL|1234|NULL"}},
+        {"s\nSmith, John\nDoe, Jane\n", {"'Smith, John'|NULL|NULL", "'Doe, Jane'|NULL|NULL"}},
+        {"unknown\n1\n", {}}};
+    for (const auto& [text, rows] : cases) {
+        TTestDatabase db("create table t(s text, n numeric, b blob)");
+        TOpenTable table(db, "t");
+        QGuiApplication::clipboard()->setText(text);
+        TShownGrid(table).PasteData();
+        EXPECT_EQ(db.Shell("select quote(s), quote(n), quote(b) from t"), rows) << text;
+    }
+}
+
+TEST(GridClipboard, MappedDatesAndGuidsAreConvertedForFieldsOfAnotherType)
+{
+    TTestDatabase db("create table t(d datetime, g guid); insert into t values (2460369.5, zeroblob(16));"
+                     "create table u(a text, b text)");
+    TOpenTable source(db, "t");
+    CopyDataSetToClipboard(source, {}, {});
+    TOpenTable table(db, "u");
+    TShownGrid grid(table);
+    grid.OnMapFields = [](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList& dest, const QString&) {
+        dest = {"a", "b"};
+    };
+    grid.PasteData({}, TFieldMapping::Ask);
+    EXPECT_THAT(db.Shell("select * from u"), ElementsAre("2024-02-29|{00000000-0000-0000-0000-000000000000}"));
+}
+
+TEST(GridClipboard, AFailedPasteLeavesTableGridAndOuterTransactionAsTheyWere)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"JSON DATASET", R"({"columns":[{"name":"id","type":"integer","size":0}],"rows":[{"id":5})",
+         "not a valid JSON"},
+        {"text/plain", "id,name\n5,a\n6,5\" pipe\n7,b", "Line 2: CSV parser error"},
+        {"text/plain", "id,name\n5,a\nsix,b", "'six' is not a valid value"},
+        {"text/plain", "id,name\n5,a\n6,b\n1,c", "UNIQUE constraint failed"}};
+    for (const bool inTransaction : {false, true}) {
+        for (const auto& [format, data, message] : cases) {
+            TTestDatabase db(
+                "create table t(id integer primary key, name text default 'none'); insert into t values (1, 'old')");
+            TOpenTable table(db, "t");
+            TShownGrid grid(table);
+            if (inTransaction)
+                db->Execute("begin");
+            table.Edit();
+            table.FieldByName("name").SetAsString("pending");
+            SetClipboardBytes(format, data);
+
+            EXPECT_THAT(RaisedMessage([&] { grid.PasteData(); }).toStdString(), testing::HasSubstr(message));
+            EXPECT_EQ(db->GetInTransaction(), inTransaction);
+            EXPECT_THAT(grid.Cells(1), ElementsAre("pending"));
+            AppendRow(table, {{"id", 2}});
+            EXPECT_THAT(db.Rows("select * from t"), ElementsAre("1|pending", "2|none"));
+        }
+    }
+}
+
+TEST(GridClipboard, RowsInMemoryArePastedInOrderOrNotAtAll)
+{
+    TDLMemDataSet rows;
+    rows.AddField("n", ftInteger);
+    rows.Open();
+    TShownGrid grid(rows);
+    QGuiApplication::clipboard()->setText("n\n1\n2");
+    grid.PasteData();
+    grid.SelectAll();
+    grid.CopySelection();
+    rows.Last();
+    grid.PasteData();
+    QGuiApplication::clipboard()->setText("n\n7\n7.5");
+    EXPECT_THROW(grid.PasteData(), EDatabaseError);
+    EXPECT_THAT(grid.Cells(0), ElementsAre("1", "1", "2", "2"));
+}
+
+TEST(ObjectClipboard, CarriesNamesAndAcceptsNothingElse)
+{
+    TClipObjects objects;
+    objects.DatabaseAlias = "Größe";
+    objects.Items.SetLines({"a\"b", "line\nbreak"});
+    CopyComponentToClipboard(ObjectClipboardFormat, objects);
+    const std::unique_ptr<TClipObjects> pasted = PasteComponentFromClipboard(ObjectClipboardFormat);
+    EXPECT_EQ(pasted->DatabaseAlias, objects.DatabaseAlias);
+    EXPECT_EQ(pasted->Items.Lines(), objects.Items.Lines());
+    EXPECT_EQ(PasteComponentFromClipboard("other"), nullptr);
+
+    for (const char* text : {"junk", R"({"Class":"TDLQuery","Items":[],"DatabaseAlias":""})",
+                             R"({"Class":"TClipObjects","Items":[1],"DatabaseAlias":""})"})
+        EXPECT_THROW(TextToComponent(text), EConvertError) << text;
+}

@@ -1,0 +1,211 @@
+#include "lumbra/ui/grid/cells/Calculator.h"
+#include "tests/lumbra/ui/grid/GridFixture.h"
+
+#include <QCalendarWidget>
+#include <QComboBox>
+
+namespace {
+
+/// A fixed list in the first column, and a button on a second that cannot be typed into.
+class TListGrid : public TZentDBGrid {
+public:
+    QStringList Clicked;
+
+protected:
+    void InitColumnProperties(const TGridColumn& column, TColumnProperties& properties) override
+    {
+        if (column.Index == 0) {
+            properties.Kind = TEditorKind::FixedList;
+            properties.OnInitPopup = [](QStringList& items) { items = {"red", "green"}; };
+        } else {
+            properties.ReadOnly = true;
+            properties.OnButtonClick = [this](QObject*) { Clicked << GetSelectedField()->GetAsString(); };
+        }
+    }
+};
+
+} // namespace
+
+TEST(GridEditing, WritesCellsOfEveryType)
+{
+    TTestDatabase db(
+        "create table t(i int, f float, m money, s text, d date, b boolean, g guid); insert into t(i) values (0)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"9007199254740993", "0.1", "12.5", "it's", "2024-02-29"}) {
+        grid.Type(text);
+        grid.Press(Qt::Key_Return);
+    }
+    grid.Press(Qt::Key_Space);
+    grid.Press(Qt::Key_Tab);
+    grid.Type("{00000000-0000-0000-0000-0000000000AB}");
+    grid.Press(Qt::Key_Return);
+    EXPECT_THAT(db.Shell("select i, f, m, s, d, b, hex(g) from t"),
+                ElementsAre("9007199254740993|0.1|12.5|it's|2024-02-29|1|000000000000000000000000000000AB"));
+}
+
+TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
+{
+    const QString longText = QString(40'000, u'x') + "\r\nend";
+    TTestDatabase db("create table t(i int, d datetime, m money, n text, s text, b text)");
+    db->Execute("insert into t values ('abc', 'soon', 1.23456, null, ?, x'00ff')", {longText});
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const QString& stored : QStringList{"abc", "soon", "1.23456", "", longText}) {
+        grid.Press(Qt::Key_F2);
+        EXPECT_EQ(qobject_cast<QLineEdit*>(grid.focusWidget())->text(), stored);
+        grid.Press(Qt::Key_Tab);
+    }
+    grid.Type("over a blob");
+    EXPECT_FALSE(grid.IsEditorFocused());
+    EXPECT_EQ(table.GetState(), dsBrowse);
+}
+
+TEST(GridEditing, WhatIsRefusedStaysUntilEscCancelsTheCellAndThenTheRow)
+{
+    TTestDatabase db("create table t(a int, b text unique); insert into t values (1, 'x'), (2, 'y')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    grid.Click(0, 1);
+    grid.Type("y");
+    grid.Press(Qt::Key_Down);
+    EXPECT_THAT(failures.Messages(),
+                ElementsAre(testing::Truly([](const QString& m) { return m.contains("UNIQUE"); })));
+    EXPECT_EQ(grid.Cell(0, 1), "y");
+
+    grid.Press(Qt::Key_Left);
+    grid.Type("no number");
+    grid.Click(1, 0);
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_EQ(table.GetRecordIndex(), 0);
+    EXPECT_TRUE(grid.IsEditorFocused());
+
+    grid.Press(Qt::Key_Escape);
+    EXPECT_EQ(grid.Cell(0, 0) + grid.Cell(0, 1), "1y");
+    grid.Press(Qt::Key_Escape);
+    EXPECT_EQ(grid.Cell(0, 1), "x");
+    EXPECT_EQ(table.GetState(), dsBrowse);
+}
+
+TEST(GridEditing, WhatIsTypedIsPostedHoweverTheRowIsLeft)
+{
+    TTestDatabase db(NumberedTable(100));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(0, 1);
+    const std::function<void()> ways[] = {[&] { grid.Press(Qt::Key_Down); }, [&] { grid.Click(2, 1); },
+                                          [&] { table.Next(); }, [&] { grid.Press(Qt::Key_PageDown); }};
+    for (const auto& leave : ways) {
+        grid.Type("typed");
+        leave();
+    }
+    EXPECT_THAT(db.Shell("select id from t where name = 'typed'"), ElementsAre("1", "2", "3", "4"));
+    EXPECT_EQ(table.GetRecNo(), 4 + grid.VisibleRowCount());
+
+    grid.Press(Qt::Key_End, Qt::ControlModifier);
+    grid.Press(Qt::Key_Down);
+    grid.Type("appended");
+    grid.Press(Qt::Key_Up);
+    EXPECT_THAT(db.Shell("select * from t where id > 100"), ElementsAre("101|appended"));
+}
+
+TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
+{
+    TTestDatabase db("create table t(a text, b text); insert into t values ('blue', 'x');"
+                     "create table u(n float, d datetime); insert into u values (2, '2024-01-01 10:30:00')");
+    TOpenTable table(db, "t");
+    TShown<TListGrid> lists(table);
+    lists.Press(Qt::Key_Down, Qt::AltModifier);
+    QAbstractItemView* list = lists.findChild<QComboBox*>()->view();
+    QTest::keyClick(list, Qt::Key_End);
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_EQ(Text(table, "a"), "green");
+    lists.Press(Qt::Key_Right);
+    lists.Type("ignored");
+    QTest::mouseClick(lists.View.viewport(), Qt::LeftButton, {}, lists.View.CellRect(0, 1).topRight() + QPoint(-4, 4));
+    EXPECT_THAT(lists.Clicked, ElementsAre("x"));
+    table.Cancel();
+
+    TOpenTable other(db, "u");
+    TShownGrid grid(other);
+    grid.SetShowCalculator(true);
+    ProcessEvents();
+    grid.Press(Qt::Key_Down, Qt::AltModifier);
+    QTest::keyClicks(grid.findChild<TCalculator*>(), "+1.5*2=");
+    grid.Click(0, 1);
+    grid.Press(Qt::Key_Down, Qt::AltModifier);
+    Q_EMIT grid.findChild<QCalendarWidget*>()->clicked(QDate(2024, 2, 29));
+    other.Post();
+    EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00.000"));
+}
+
+TEST(GridEditing, ReadOnlyForbidsEverythingAtOnce)
+{
+    TTestDatabase db(NumberedTable(1));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.CopySelection();
+    grid.SetReadOnly(true);
+    const TDialogDriver nobody;
+    for (const Qt::Key key : {Qt::Key_Insert, Qt::Key_Down, Qt::Key_Delete, Qt::Key_F2, Qt::Key_5}) {
+        grid.Press(key);
+        EXPECT_EQ(table.GetState(), dsBrowse) << key;
+        EXPECT_FALSE(grid.IsEditorFocused()) << key;
+    }
+    grid.PasteData();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|row 1"));
+}
+
+TEST(GridDeleting, SelectAllReachesRowsThatWereNeverRead)
+{
+    TTestDatabase db(NumberedTable(5000));
+    TOpenQuery query(db, "select * from t");
+    TShownGrid grid(query);
+    ASSERT_FALSE(query.ValidRecordCount());
+    grid.Press(Qt::Key_A, Qt::ControlModifier);
+    const TDialogDriver user({Pressing("Yes")});
+    grid.Press(Qt::Key_Delete);
+    EXPECT_THAT(user.Texts(), ElementsAre("Delete all selected records?"));
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
+    EXPECT_EQ(grid.View.RowCount(), 0);
+}
+
+TEST(GridDeleting, DeletesTheRowsThatWereOnShowWhenItAsked)
+{
+    TTestDatabase db(NumberedTable(6));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.SelectRows({2, 3});
+    const TDialogDriver user({[&](QDialog& question) {
+                                  db->Execute("delete from t where id = 1");
+                                  table.Refresh();
+                                  PressButton(question, "Yes");
+                              },
+                              Pressing("No")});
+    grid.PromptDeleteSelectedRows();
+    grid.PromptDeleteSelectedRows();
+    EXPECT_EQ(user.Texts().last(), "Delete record?");
+    EXPECT_THAT(db.Shell("select id from t"), ElementsAre("2", "5", "6"));
+}
+
+TEST(GridDeleting, AFailureLeavesTableAndGridAlike)
+{
+    const std::tuple<const char*, QStringList, bool> cases[] = {
+        {"create table c(p references t); insert into c values (3)", {"3", "4"}, true},
+        {"create table c(p references t deferrable initially deferred); insert into c values (3)",
+         {"1", "2", "3", "4"},
+         true},
+        {"create trigger cascade after delete on t begin delete from t where id = 3; end", {}, false}};
+    for (const auto& [script, left, fails] : cases) {
+        TTestDatabase db(NumberedTable(4) + script);
+        db->Execute("pragma foreign_keys = on");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.SelectAll();
+        EXPECT_EQ(RaisedMessage([&] { grid.DeleteSelectedRows(); }).contains("FOREIGN KEY"), fails) << script;
+        EXPECT_EQ(db.Shell("select id from t"), left) << script;
+        EXPECT_EQ(grid.Cells(0), left) << script;
+        EXPECT_FALSE(db->GetInTransaction());
+    }
+}
