@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr qsizetype ReplySize = 65535;
+// Measured: on a busy machine a backup takes several times as long with replies of 64 KB.
+constexpr qsizetype ReplySize = 16384;
 constexpr qint64 LargestInput = 65500;
 constexpr int DropLimitMs = 10'000;
 constexpr int DropPauseMs = 100;
