@@ -130,6 +130,7 @@ void TVclObjectEditor::CreatePageContainers(TObjectEditorHelper& helper, const T
 
     const bool severalPages = view.Pages().Count() > 1;
     view.FPageControl = new TZentPageControl(pages);
+    view.FPageControl->setTabBarAutoHide(!severalPages);
     view.FPageControl->tabBar()->setVisible(viewModel.ShowTabs && severalPages);
     view.FPageControl->setDocumentMode(!severalPages);
     LayoutOf(*pages).addWidget(view.FPageControl, 1);

@@ -74,5 +74,6 @@ void TPageBox::AddGroup(QWidget& group, bool alignToClient)
 
 QSize TPageBox::sizeHint() const
 {
-    return widget()->sizeHint();
+    // With room for the scroll bar, which would otherwise call for the second one.
+    return widget()->sizeHint() + QSize(style()->pixelMetric(QStyle::PM_ScrollBarExtent), 0);
 }

@@ -48,6 +48,7 @@ public:
     void AddGroup(QWidget& group, bool alignToClient);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return QScrollArea::minimumSizeHint().boundedTo(sizeHint()); }
 
 private:
     QVBoxLayout* FGroups;
