@@ -5,6 +5,7 @@
 #include "lumbra/ui/objecteditor/editors/StyleEditors.h"
 #include "lumbra/ui/objecteditor/editors/TextEditors.h"
 #include "lumbra/ui/objecteditor/layout/VclObjectEditor.h"
+#include "lumbra/ui/objecteditor/lists/ObjectListEditor.h"
 
 namespace {
 
@@ -30,8 +31,8 @@ void StartObjectEditor(TStartup& startup)
     RegisterEditors<TVclBooleanPropertyEditor, TVclCheckListPropertyEditor, TVclIntegerPropertyEditor,
                     TVclColorPropertyEditor, TVclStringPropertyEditor, TVclComboPropertyEditor,
                     TVclDirectoryNamePropertyEditor, TVclMemoPropertyEditor, TVclFieldListPropertyEditor,
-                    TVclFileNamePropertyEditor, TVclRadioPropertyEditor, TVclFontPropertyEditor,
-                    TVclHighlighterListPropertyEditor>(startup);
+                    TVclFileNamePropertyEditor, TVclObjectListPropertyEditor, TVclRadioPropertyEditor,
+                    TVclFontPropertyEditor, TVclHighlighterListPropertyEditor>(startup);
     RegisterObjectViewModel<TInputQuery, TInputQueryViewModel>(startup);
     SetObjectEditorClass(startup, std::make_unique<TVclObjectEditor>());
 }
