@@ -1,0 +1,179 @@
+#include "lumbra/shell/databases/DatabaseOpener.h"
+#include "lumbra/shell/databases/Extensions.h"
+#include "tests/lumbra/shell/ShellFixture.h"
+#include "tests/support/files/TestFiles.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+using ProgramRun = TShellFixture;
+
+TEST_F(ProgramRun, TheNextRunFindsDatabasesAndScriptsAgain)
+{
+    Start();
+    Open(MakeFile("gone.db"));
+    Open(MakeFile("shop.db"));
+    Main->Opener().AttachDatabaseFile(Database(), MakeFile("a]b.db"));
+    Databases().SetLayout("shop", "boxes");
+    for (const char* table : {"t", "dropped"})
+        Settings.GetColumnsCache()->SetColumns("shop", table, {"a"});
+    Tab().SetSQL("select 'untitled'");
+    Main->OpenRecentSQLScript(nullptr, Folder.Write("named.sql", "select 'named'"));
+    Tab().SetSQL("select 'changed'");
+    Execute("acNewSQLTab");
+    TDialogDriver user({Pressing("Save")});
+    ASSERT_TRUE(Close());
+    QFile::remove(Folder.Path("gone.db"));
+    Start();
+
+    EXPECT_THAT(Aliases(), ElementsAre("shop"));
+    EXPECT_THAT(AttachedSchemaNames(Database()), ElementsAre("a]b"));
+    EXPECT_EQ(Databases().GetLayout("shop"), "boxes");
+    EXPECT_EQ(Settings.GetColumnsCache()->Count(), 1);
+    EXPECT_THAT(Scripts(), ElementsAre("select 'untitled'", "select 'changed'"));
+}
+
+TEST_F(ProgramRun, DiscardDropsOnlyTheChangesAndClosingATabItsFile)
+{
+    Start();
+    Tab().SetSQL("first draft");
+    TDialogDriver user({Pressing("Save"), Pressing("Discard"), Pressing("Cancel"), Pressing("No")});
+    ASSERT_TRUE(Close());
+    Start();
+    Tab().SetSQL("second draft");
+    ASSERT_TRUE(Close());
+    Settings.GetSQLFiles()->Clear();
+    Start();
+
+    Execute("acCloseSQLTab");
+    EXPECT_THAT(Scripts(), ElementsAre("first draft"));
+    Execute("acCloseSQLTab");
+    EXPECT_THAT(Scripts(), IsEmpty());
+    EXPECT_THAT(ListUntitledScripts(), IsEmpty());
+}
+
+TEST_F(ProgramRun, AScriptThatCannotBeReadStopsNothing)
+{
+    Start();
+    Open(MakeFile("shop.db"));
+    ASSERT_TRUE(Close());
+    // Root reads any file, but nobody reads a folder.
+    Folder.Write("folder.sql/inside", {});
+    Settings.GetSQLFiles()->SetLines({Folder.Path("folder.sql"), Folder.Write("good.sql", "select 1")});
+    const THandledFailures failures;
+    Start();
+
+    EXPECT_THAT(failures.Messages().join(u'|').toStdString(), HasSubstr("folder.sql"));
+    EXPECT_THAT(Scripts(), ElementsAre("select 1"));
+    EXPECT_THAT(Aliases(), ElementsAre("shop"));
+}
+
+TEST_F(ProgramRun, AScriptThatCannotBeSavedKeepsTheWindowOpen)
+{
+    Settings.SetAutoSaveFiles(true);
+    Start();
+    Main->OpenRecentSQLScript(nullptr, Folder.Write("job.sql", "select 1"));
+    Tab().SetSQL(QString(5000, u'x'));
+    {
+        const TFullDisk full(100);
+        bool canClose = true;
+        EXPECT_THROW(Main->ViewCloseQuery(nullptr, canClose), EStreamError);
+        EXPECT_FALSE(canClose);
+    }
+    EXPECT_EQ(Folder.Read("job.sql"), "select 1");
+    EXPECT_TRUE(Close());
+    EXPECT_THAT(Folder.Read("job.sql"), SizeIs(5000));
+}
+
+TEST_F(ProgramRun, ARunThatRestoredNothingOverwritesNothing)
+{
+    Start();
+    Open(MakeFile("shop.db"));
+    Main->OpenRecentSQLScript(nullptr, Folder.Write("job.sql", "select 1"));
+    ASSERT_TRUE(Close());
+    Main = std::make_unique<TLumbraMainViewModel>(Settings, Views);
+    ASSERT_TRUE(Close());
+    Start();
+
+    EXPECT_THAT(Aliases(), ElementsAre("shop"));
+    EXPECT_THAT(Scripts(), ElementsAre("select 1"));
+}
+
+TEST_F(ProgramRun, ADatabaseThatStayedClosedKeepsWhatWasRemembered)
+{
+    Start();
+    const QString file = MakeFile("shop.db");
+    Open(file);
+    Main->Extensions().LoadExtension({SampleExtensionPath(), "sample_init"}, TExtensionScope::Auto);
+    Main->Opener().AttachDatabaseFile(Database(), MakeFile("side.db"));
+    Settings.GetColumnsCache()->SetColumns("shop", "t", {"a"});
+    ASSERT_TRUE(Close());
+
+    const THandledFailures failures;
+    Settings.SetSQLiteLibrary("no-such-library.so");
+    Start();
+    EXPECT_EQ(Main->GetDriverDescription(), "SQLite library: <none>");
+    ASSERT_TRUE(Close());
+    Settings.SetSQLiteLibrary("libsqlite3.so.0");
+    {
+        const TOtherProgram other(file, "begin exclusive;");
+        Start();
+        ASSERT_TRUE(Close());
+    }
+    Start();
+
+    EXPECT_THAT(failures.Messages(), SizeIs(2));
+    EXPECT_EQ(Database().GetStringValue("select answer() + count(*) from side.t"), "42");
+    EXPECT_THAT(Settings.GetColumnsCache()->GetColumns("shop", "t"), ElementsAre("a"));
+}
+
+TEST_F(ProgramRun, KeysAreStoredOnlyOnRequestAndAskedForOtherwise)
+{
+    UseCipherLibrary();
+    Start();
+    TDialogDriver user({Typing("one"), Typing("two"), Typing("one"), Typing("two")});
+    Open(MakeEncryptedFile("vault.db", "one"));
+    Main->Opener().AttachDatabaseFile(Database(), MakeEncryptedFile("annex.db", "two"));
+    ASSERT_TRUE(Close());
+    TDbCacheItem& remembered = *Settings.GetDbCache()->GetItems(0);
+    EXPECT_EQ(remembered.EncryptionKey + remembered.GetDbItems()->GetItems(0)->EncryptionKey, "");
+
+    Start();
+    Settings.SetRememberEncryptionKeys(true);
+    Start();
+    EXPECT_EQ(Database().GetStringValue("select a from annex.secret"), "hidden");
+}
+
+TEST_F(ProgramRun, ARefusedCommitKeepsWindowAndTransaction)
+{
+    Start();
+    const QString file = MakeFile("shop.db", "create table parent(id integer primary key);"
+                                             "create table child(id references parent deferrable initially deferred)");
+    Open(file);
+    RunSQL("begin; insert into child values (1)");
+    TDialogDriver user({Pressing("Commit"), Pressing("Commit")});
+    EXPECT_THAT(RaisedMessage([&] { Close(); }).toStdString(), HasSubstr("FOREIGN KEY constraint failed"));
+
+    RunSQL("insert into parent values (1)");
+    EXPECT_TRUE(Close());
+    EXPECT_THAT(RunShell(file, "select id from child;"), ElementsAre("1"));
+}
+
+TEST_F(ProgramRun, AnEditedRowIsStoredOnlyAfterApply)
+{
+    const std::tuple<const char*, bool, const char*> cases[] = {
+        {"Do not apply", true, "old"}, {"Apply", true, "new"}, {"Cancel", false, "old"}};
+    for (const auto& [answer, closes, stored] : cases) {
+        Start();
+        const QString file = MakeFile(QString(answer) + ".db", "create table t(a); insert into t values ('old')");
+        Open(file);
+        RunSQL("select a from t");
+        Tab().Rows().Edit();
+        Tab().Rows().FieldByName("a").SetAsString("new");
+        TDialogDriver user({Pressing(answer)});
+
+        EXPECT_EQ(Close(), closes) << answer;
+        EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre(stored)) << answer;
+    }
+}
