@@ -5,11 +5,10 @@
 #include "lumbra/schema/model/MetadataList.h"
 #include "lumbra/shell/commands/Menus.h"
 #include "lumbra/sqlite/TypeMappingExt.h"
+#include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/settings/FileAssociations.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/data/DataSet.h"
-
-#include <QWidget>
 
 class ITreeViewAdapter;
 class TActionStates;
@@ -75,7 +74,7 @@ class TLumbraMainViewModel : public TViewModel {
     PUBLISHED_REFERENCE(QObject, CurrentObject)
     PUBLISHED_REFERENCE(TZentObjectListBase, Selection)
     PUBLISHED_REFERENCE(TDataSet, CurrentDataSet)
-    PUBLISHED_REFERENCE(QWidget, CurrentGrid)
+    PUBLISHED_REFERENCE(TZentDBGrid, CurrentGrid)
     PUBLISHED_REFERENCE(TField, CurrentField)
     PUBLISHED_REFERENCE(TSQLiteExtension, CurrentExtension)
     PUBLISHED_REFERENCE(QWidget, ActiveControl)

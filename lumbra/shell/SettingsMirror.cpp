@@ -5,6 +5,7 @@
 #include "lumbra/shell/databases/KeptSelection.h"
 #include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/ui/settings/Settings.h"
+#include "platform/ui/grid/GridView.h"
 
 namespace {
 
@@ -37,6 +38,7 @@ void TSettingsMirror::ApplyOptions() const
     StorageOptions() = {FMain.GetGuidType(), FMain.GetTimeType(), FMain.GetNumTimeType(), FMain.GetMaxBlobSize()};
     const TLetterCase letters = FMain.GetCapitalization() == cpUpperCase ? TLetterCase::Upper : TLetterCase::Lower;
     SQLOutputOptions() = {letters, letters, FMain.GetTabWidth()};
+    TGridView::ThumbTracking = FMain.GetThumbTracking();
     SetIdentifierQuoteChars(FMain.GetQuoteChars() == qcBrackets ? "[]" : "\"\"");
 }
 

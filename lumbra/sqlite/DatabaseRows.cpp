@@ -96,7 +96,7 @@ void TDLSQLiteDatabase::InsertDataSet(TDLDataSet& dataSet, const QString& tableN
 TRowChange TDLSQLiteDatabase::PerformInsert(TDLSQLDataSet& dataSet, const QString& tableName)
 {
     return InsertCurrentRecord(dataSet, tableName,
-                               dataSet.GetInsertNulls() ? TInsertNulls::Include : TInsertNulls::Skip);
+                               dataSet.NewRecordKeepsNulls() ? TInsertNulls::Include : TInsertNulls::Skip);
 }
 
 std::optional<TRowChange> TDLSQLiteDatabase::PerformUpdate(TDLDataSet& dataSet, const QString& tableName)

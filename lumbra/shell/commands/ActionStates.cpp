@@ -6,8 +6,12 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/commands/ActionTable.h"
 #include "lumbra/shell/commands/CommandState.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/WindowMessages.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
 
 #include <algorithm>
 
@@ -53,6 +57,7 @@ TActionStates::TActionStates(TLumbraMainViewModel& main) : FMain(main)
     PropertyBinding().Add(&main, "CurrentDataSet", &FRows, "DataSet");
     // A statement that fails may have ended the transaction.
     ActionBinding().Add(main.GetMetadataList(), "OnChange", this, "RequestUpdate");
+    ConnectGuarded(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] { RequestUpdate(); });
     main.AddObserver({this, &TActionStates::MainChanged});
 }
 

@@ -2,6 +2,7 @@
 #include "lumbra/shell/commands/FileCommands.h"
 #include "lumbra/shell/commands/HelpCommands.h"
 #include "lumbra/shell/commands/OptionsCommand.h"
+#include "lumbra/shell/commands/RecordCommands.h"
 #include "lumbra/shell/commands/SearchCommands.h"
 #include "lumbra/shell/commands/TabCommands.h"
 #include "lumbra/shell/commands/TextCommands.h"
@@ -12,6 +13,7 @@ TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
     groups.push_back(std::make_unique<TFileCommands>(main));
     groups.push_back(std::make_unique<TTabCommands>(main));
     groups.push_back(std::make_unique<TTextCommands>(main));
+    groups.push_back(std::make_unique<TRecordCommands>(main));
     groups.push_back(std::make_unique<TSearchCommands>(main));
     groups.push_back(std::make_unique<TOptionsCommand>(main));
     groups.push_back(std::make_unique<THelpCommands>(main));

@@ -5,6 +5,9 @@
 #include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynEdit.h"
+#include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/grid/clipboard/ClipObjects.h"
+#include "lumbra/ui/grid/clipboard/Clipboard.h"
 
 #include <QSet>
 #include <QTreeView>
@@ -53,6 +56,7 @@ void ReadFocus(TCommandState& state, const TLumbraMainViewModel& main)
     state.TreeFocus = qobject_cast<const QTreeView*>(control) != nullptr;
     state.TextFocus = qobject_cast<const TSynMemo*>(control) || qobject_cast<const TZentMemo*>(control) ||
                       qobject_cast<const QLineEdit*>(control);
+    state.FilterRowFocus = main.GetCurrentGrid() && main.GetCurrentGrid()->IsFilterRowFocused();
     state.GridEditing = main.GetIsGridEditing();
 }
 
@@ -96,5 +100,7 @@ TCommandState ReadCommandState(const TLumbraMainViewModel& main)
 
     ReadFocus(state, main);
     ReadTabs(state, main);
+    // Asking means waiting for the program that owns the clipboard, so it is never done while the user types.
+    state.ObjectsOnClipboard = state.Database && !state.TextFocus && ClipboardHasFormat(ObjectClipboardFormat);
     return state;
 }

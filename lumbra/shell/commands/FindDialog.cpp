@@ -14,6 +14,12 @@ namespace {
 
 constexpr QSize CaretSize(2, 20);
 
+bool SelectMatch(QPlainTextEdit& memo, const QString& text, QTextDocument::FindFlags flags)
+{
+    const TWaitCursor waitCursor;
+    return memo.find(text, flags);
+}
+
 } // namespace
 
 TFindDialog::TFindDialog()
@@ -59,6 +65,7 @@ void TFindDialog::Execute()
         winId();
         windowHandle()->setTransientParent(mainForm->windowHandle());
     }
+    show();
     BringToFront();
     FFindText->setFocus();
     FFindText->selectAll();
@@ -70,10 +77,7 @@ void TFindDialog::FindIn(QPlainTextEdit& memo)
     flags.setFlag(QTextDocument::FindBackward, FUp->isChecked());
     flags.setFlag(QTextDocument::FindCaseSensitively, FMatchCase->isChecked());
     flags.setFlag(QTextDocument::FindWholeWords, FWholeWord->isChecked());
-    BeginWaitCursor();
-    const bool found = memo.find(GetFindText(), flags);
-    EndWaitCursor();
-    if (!found) {
+    if (!SelectMatch(memo, GetFindText(), flags)) {
         ShowMessageDlg(Localize("Text not found"), mtInformation);
         return;
     }

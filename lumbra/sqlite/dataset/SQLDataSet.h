@@ -62,6 +62,9 @@ public:
     void SetRecordCounting(bool value) { FRecordCounting = value; }
     bool GetInsertNulls() const { return FInsertNulls; }
     void SetInsertNulls(bool value) { FInsertNulls = value; }
+    /// As Append, but this one record stores its Nulls instead of the table's defaults, whatever InsertNulls says.
+    void AppendKeepingNulls();
+    bool NewRecordKeepsNulls() const { return FInsertNulls || FKeepsNulls; }
 
     /// The open statement writes or is a pragma. A refresh keeps its rows, and nobody should open it again unasked.
     bool GetRunsOnce() const { return GetActive() && FRunsOnce; }
@@ -130,6 +133,7 @@ protected:
     std::unique_ptr<TDLDataSetData> CreateDataSetData() override;
     TDLRecDataClass GetRecDataClass() const override { return RecDataClassOf<TDLSQLiteRecData>; }
     void InternalFirst() override;
+    void InternalInsert() override;
     void CalcRecordCount() override;
     bool DoCustomLike(const QVariant& source, const QVariant& pattern) override;
     std::optional<qint64> WriteRecord(qint64 position) override;
@@ -196,6 +200,8 @@ private:
     bool FAllowPreprocess = true;
     bool FRecordCounting = false;
     bool FInsertNulls = false;
+    /// Of the record that is being inserted.
+    bool FKeepsNulls = false;
 
     // What opening has found out
     QString FCurrentSQL;

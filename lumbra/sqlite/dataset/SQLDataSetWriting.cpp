@@ -74,6 +74,18 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
     return placed;
 }
 
+void TDLSQLDataSet::AppendKeepingNulls()
+{
+    Append();
+    FKeepsNulls = true;
+}
+
+void TDLSQLDataSet::InternalInsert()
+{
+    FKeepsNulls = false;
+    TDLDataSet::InternalInsert();
+}
+
 std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
 {
     const TRowChange change = FDatabase->PerformInsert(*this, FInternalTableName);

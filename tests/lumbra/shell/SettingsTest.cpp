@@ -3,6 +3,7 @@
 #include "tests/lumbra/shell/ShellFixture.h"
 
 #include <QCheckBox>
+#include <QLabel>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -33,12 +34,13 @@ TEST_F(ShellSettings, TheOptionsShowTheValuesOfNowAtEachOpening)
     Start();
     const auto toggle = [](bool shown, const QString& button) {
         return [=](QDialog& form) {
-            const QList<QCheckBox*> boxes = form.findChildren<QCheckBox*>();
-            const auto box = std::ranges::find_if(
-                boxes, [](const QCheckBox* box) { return box->text().contains("default alias", Qt::CaseInsensitive); });
-            ASSERT_NE(box, boxes.end());
-            EXPECT_EQ((*box)->isChecked(), shown);
-            (*box)->toggle();
+            const QList<QLabel*> labels = form.findChildren<QLabel*>();
+            const auto label = std::ranges::find_if(
+                labels, [](const QLabel* label) { return label->text().startsWith("Use default alias"); });
+            ASSERT_NE(label, labels.end());
+            auto* box = (*label)->parentWidget()->findChild<QCheckBox*>();
+            EXPECT_EQ(box->isChecked(), shown);
+            box->toggle();
             PressButton(form, button);
         };
     };
