@@ -8,7 +8,10 @@ int main(int argc, char** argv)
         SetUpVendora(thread, {.Versao = PROGRAM_VERSION, .Revisao = PROGRAM_REVISION});
     };
     const auto showToken = [](TServiceWindow& window) {
-        window.ShowMessage(TArqIni::GetToken());
+        // Its end is enough to tell one token from another, and safe on a shared screen.
+        const QString token = TArqIni::GetToken();
+        window.ShowMessage(token.isEmpty() ? "Nenhum token"
+                                           : "Token: …" + token.last(std::min<qsizetype>(token.size() / 2, 4)));
         window.ShowMessage(TArqIni::GetFileName());
     };
     return RunServiceOrDesktop(

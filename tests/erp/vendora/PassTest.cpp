@@ -115,6 +115,18 @@ TEST_F(Passes, TheMakersOwnMachinesLeaveLiveShopsAlone)
     EXPECT_TRUE(isServed());
 }
 
+TEST_F(Passes, TheDesktopModeWaitsForItsButtonAndRunsInPlaceOfTheService)
+{
+    Home.SetTimer("VENDORA", 1);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    TTestProcess desktop(VENDORA, {"-D"});
+    ASSERT_TRUE(WaitUntil([&] { return Home.DM().Servicos.buscarVersao(TEnumSistema::Vendora) == 2101001; }));
+
+    EXPECT_EQ(TTestProcess(VENDORA).Wait(), EXIT_FAILURE);
+    EXPECT_EQ(desktop.Terminate(), EXIT_SUCCESS);
+    EXPECT_THAT(Log(), IsEmpty());
+}
+
 TEST(PointOfSale, ARowSendsItsHeartbeatUnlessTheOfficeEndsThePass)
 {
     TTestVendora site(TTestDatabase::Merrant);

@@ -138,6 +138,8 @@ TEST_F(NitroShop, StockGoesOutInBatchesAndARefusedPositionLosesOnlyItsOwnLink)
     Run("update ECOMMERCE set ECO_QRT = 50");
     const auto positionsOfAPass = [&] { return CallOfAPass("set_estoque").count('.') / 2; };
 
+    Shop.Play(Fault("set_estoque", "Recv failure: Connection reset by peer"));
+    Pass();
     Shop.Play(Fault("set_estoque", "Servidor ocupado"));
     EXPECT_EQ(positionsOfAPass(), 50);
     EXPECT_THAT(Mails(), ElementsAre("Erro na atualizacao do estoque -> Servidor ocupado"));

@@ -1,0 +1,10 @@
+#include "bench/erp/vendora/Benchmarks.h"
+
+#include <QCoreApplication>
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    CompareImport();
+    CompareBundle();
+}
