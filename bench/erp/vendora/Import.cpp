@@ -6,6 +6,8 @@
 #include "tests/erp/vendora/adapters/woocommerce/Orders.h"
 #include "tests/support/vendora/TestVendora.h"
 
+#include <deque>
+
 namespace {
 
 /// Of two sizes of one product, for a buyer who is new.
