@@ -8,6 +8,7 @@
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/grid/clipboard/ClipObjects.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
+#include "lumbra/ui/objecteditor/lists/ListGrid.h"
 
 #include <QSet>
 #include <QTreeView>
@@ -93,7 +94,9 @@ TCommandState ReadCommandState(const TLumbraMainViewModel& main)
     if (const TZentObjectListBase* selection = main.GetSelection())
         ReadSelection(state, *selection, main.GetCurrentMetadata());
 
-    if (const TDataSet* dataSet = main.GetCurrentDataSet(); dataSet && dataSet->GetActive())
+    // A designer's list has commands of its own for the same keys, and its rows are no records of a database.
+    const bool inList = qobject_cast<TZentListGrid*>(main.GetCurrentGrid()) != nullptr;
+    if (const TDataSet* dataSet = main.GetCurrentDataSet(); dataSet && dataSet->GetActive() && !inList)
         ReadRows(state, *dataSet);
     const TField* field = main.GetCurrentField();
     state.BlobField = field && (field->GetDataType() == ftBlob || field->GetDataType() == ftGraphic);
