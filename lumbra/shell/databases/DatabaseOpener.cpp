@@ -10,21 +10,31 @@
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/StringList.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
 
 namespace {
 
+/// Several files are opened at a start, so the user needs the name; the statement that met the failure is our own.
+ESQLiteException OpeningFailure(const ESQLiteException& cause, const QString& fileName)
+{
+    const QString reason = SplitLines(cause.Message()).value(0);
+    ESQLiteException failure(Localize("Could not open file: %s.", fileName) + u'\n' + reason, std::current_exception());
+    failure.SetParam("ErrorCode", QString::number(cause.ErrorCode()));
+    return failure;
+}
+
 /// False when the file needs another key and the library could use one. Any other failure raises.
-bool KeyFits(const std::function<void()>& open)
+bool KeyFits(const QString& fileName, const std::function<void()>& open)
 {
     try {
         open();
         return true;
     } catch (const ESQLiteException& failure) {
         if (failure.ErrorCode() != SQLITE_NOTADB || !LibrarySupportsEncryption())
-            throw;
+            throw OpeningFailure(failure, fileName);
         return false;
     }
 }
@@ -195,7 +205,7 @@ std::optional<QString> TDatabaseOpener::ChooseAlias(const QString& fileName, con
 
 bool TDatabaseOpener::TryKeys(const TDatabaseFile& file, const TKeyAttempt& attempt) const
 {
-    const auto fits = [&](const QByteArray& key) { return KeyFits([&] { attempt(key); }); };
+    const auto fits = [&](const QByteArray& key) { return KeyFits(file.FileName, [&] { attempt(key); }); };
     if (fits(file.Key))
         return true;
     const QByteArray defaultKey = BlobLiteralToBytes(FSettings.GetDefaultEncryptionKey());

@@ -82,7 +82,7 @@ TEST_F(Opening, RandomBytesAreAFailureWithoutACipherAndAQuestionWithOne)
     Start();
     {
         TDialogDriver noPrompts;
-        EXPECT_THAT(RaisedMessage([&] { Open(file); }).toStdString(), HasSubstr("not a database"));
+        EXPECT_RAISES(Open(file), ESQLiteException, "Could not open file: " + file + ".\nfile is not a database");
     }
     UseCipherLibrary();
     TDialogDriver user({Typing("a guess"), Pressing("Cancel")});
