@@ -3,6 +3,8 @@
 #include "tests/lumbra/shell/ShellFixture.h"
 #include "tests/support/files/TestFiles.h"
 
+#include <QComboBox>
+
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -193,4 +195,19 @@ TEST_F(Opening, TheUsersTypeMappingsReachOpenDatabasesAndLaterOnes)
     EXPECT_EQ(changes, 1);
     for (const TDLSQLiteMetadata* metadata : Databases())
         EXPECT_EQ(metadata->GetDatabase()->SQLStrToDataType("FLAG").DataType, ftBoolean);
+}
+
+TEST_F(Opening, AFileIsAttachedAndDetachedWhateverItIsCalled)
+{
+    Start();
+    Execute("acFileNewMemory");
+    const auto pickFirst = [](QDialog& dialog) {
+        dialog.findChild<QComboBox*>()->setCurrentIndex(0);
+        PressButton(dialog, "OK");
+    };
+    TDialogDriver user({Choosing(MakeFile("it's [odd].db")), pickFirst});
+    Execute("acFileAttach");
+    EXPECT_THAT(AttachedSchemaNames(Database()), ElementsAre("it's [odd]"));
+    Execute("acFileDetach");
+    EXPECT_THAT(AttachedSchemaNames(Database()), IsEmpty());
 }
