@@ -127,6 +127,7 @@ public:
     /// These ask SQLite now; the first two read every file.
     QString GetSchemaVersions() { return ReadVersions("schema_version"); }
     QString GetDataVersions() { return ReadDataVersions(); }
+    QString GetSchemaVersionOf(const QString& schema) { return ReadVersion(schema, "schema_version"); }
     /// Schema and data version of one schema, which leaves the other files alone.
     QString GetVersionsOf(const QString& schema);
     qint64 GetTotalChanges() const;
@@ -141,6 +142,9 @@ public:
     void ForgetStaleSchema();
     /// Releases the read locks of open statements; that happens by itself after a second of idleness.
     void ResetHandles();
+    /// While the handle is active, nobody can lock us out of the schema's file or change what we see of it.
+    /// Null for a schema that is gone.
+    std::unique_ptr<TSQLHandle> LockForReading(const QString& schema);
     bool HoldsReadLock() const;
     /// When rows were last read from a statement that stayed open; 0 once the locks have been released.
     TDateTime GetLastLockTime() const;
@@ -227,6 +231,8 @@ public:
     // Copies and checks: DatabaseBackup.cpp
     /// Copies "main" and answers SQLite's result code, which is 0 after cancelling too. It gives up when a
     /// lock lets nothing through for `patience`. Between the steps statements may run, but nobody may close.
+    /// A WAL file is copied as it was at the start. Any other is locked against writers once they have made the
+    /// copy start anew a few times.
     int Backup(const QString& fileName, const TProgressProc& progress,
                std::chrono::milliseconds patience = std::chrono::seconds(10));
     QString IntegrityCheck();
@@ -295,6 +301,8 @@ public:
     TFieldRecordArray GetFieldsFromSQL(const QString& sql) { return GetFieldRecs(nullptr, *PrepareSQL(sql)); }
     /// One field record for each result column of a SELECT, with its table, and the tables with their keys.
     TSelectInfo GetFieldInfoFromSQL(const QString& sql);
+    /// The same for what GetSelectSQL makes of these arguments, but for a full-text table; nothing is parsed.
+    TSelectInfo GetFieldInfoFromTable(const QString& tableName, const QStringList& fields);
     /// The filter as a condition on the rows of `selectSQL`; empty when the dataset has to filter itself.
     QString FixFilterExpression(const QString& filter, const TDataSet& dataSet, const QString& selectSQL);
     TMappedType SQLStrToDataType(const QString& declaredType) const;
@@ -390,6 +398,9 @@ private:
     QStringList GetNamesOfAllSchemas(TNameLister list, TSystemObjects system);
     QString GetStoredDDL(const QString& schema, const QString& name);
     QString FindSchemaOf(const QString& name);
+
+    enum class TSelectKind { OneTable, Other };
+    TSelectInfo ResolveSelectInfo(TSelectInfo info, const QString& sql, TSelectKind kind);
 
     TRowChange ChangeRow(const QString& sql, const QVariantList& values);
     TRowChange InsertRow(const QString& tableName, const QStringList& columns, const QVariantList& values);

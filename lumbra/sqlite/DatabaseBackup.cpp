@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int PagesPerStep = 5;
 constexpr int LockedPauseMs = 50;
 constexpr int HeaderSize = 50;
 
@@ -34,6 +33,57 @@ QByteArray ReadHeader(const QString& fileName)
     QFile file(fileName);
     return file.open(QIODevice::ReadOnly) ? file.read(HeaderSize) : QByteArray();
 }
+
+/// Takes the steps of one backup. Each commit of another program makes SQLite start the copy anew, so beside a steady
+/// writer it ends only under a read lock. That hinders nobody in a WAL file; elsewhere it is the last resort.
+class TBackupSteps {
+public:
+    TBackupSteps(TDLSQLiteDatabase& source, sqlite3_backup* backup)
+        : FSource(source), FDriver(*source.GetSQLite3Driver()), FBackup(backup)
+    {}
+
+    int GetRemaining() const { return FDriver.sqlite3_backup_remaining(FBackup); }
+    int GetPageCount() const { return FDriver.sqlite3_backup_pagecount(FBackup); }
+
+    /// Answers SQLite's result code.
+    int Step()
+    {
+        try {
+            LockIfNeeded();
+        } catch (const ESQLiteException& failure) {
+            if (!IsLockedCode(failure.ErrorCode()))
+                throw;
+            return failure.ErrorCode();
+        }
+        const int copiedBefore = GetPageCount() - GetRemaining();
+        const int pages = std::clamp(GetPageCount() / StepsPerCopy, LeastPagesPerStep, MostPagesPerStep);
+        const int result = FDriver.sqlite3_backup_step(FBackup, pages);
+        if (result == SQLITE_OK && GetPageCount() - GetRemaining() < copiedBefore + pages)
+            ++FRestarts;
+        return result;
+    }
+
+private:
+    static constexpr int StepsPerCopy = 100;
+    static constexpr int LeastPagesPerStep = 5;
+    static constexpr int MostPagesPerStep = 1000;
+    static constexpr int RestartsBeforeLocking = 3;
+
+    /// Before every step, because a write of the connection's own releases the lock.
+    void LockIfNeeded()
+    {
+        if (FLock && FLock->IsActive())
+            return;
+        if (FRestarts >= RestartsBeforeLocking || FSource.ReadValue("pragma main.journal_mode") == "wal")
+            FLock = FSource.LockForReading("main");
+    }
+
+    TDLSQLiteDatabase& FSource;
+    const TSQLite3Driver& FDriver;
+    sqlite3_backup* FBackup;
+    std::unique_ptr<TSQLHandle> FLock;
+    int FRestarts = 0;
+};
 
 } // namespace
 
@@ -59,12 +109,13 @@ int TDLSQLiteDatabase::Backup(const QString& fileName, const TProgressProc& prog
         return driver.sqlite3_errcode(destination->Handle());
 
     const QScopedValueRollback backingUp(FBackupRunning, true);
+    const QScopedValueRollback reading(FReaderCount, FReaderCount + 1);
+    TBackupSteps steps(*this, backup.get());
     QDeadlineTimer deadline(patience);
     for (bool cancel = false;;) {
-        const int result = driver.sqlite3_backup_step(backup.get(), PagesPerStep);
+        const int result = steps.Step();
         if (progress)
-            progress(driver.sqlite3_backup_remaining(backup.get()), driver.sqlite3_backup_pagecount(backup.get()),
-                     cancel);
+            progress(steps.GetRemaining(), steps.GetPageCount(), cancel);
         if (cancel || (result != SQLITE_OK && !IsLockedCode(result)))
             return driver.sqlite3_backup_finish(backup.release());
         if (result == SQLITE_OK)

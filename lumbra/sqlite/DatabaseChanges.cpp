@@ -51,7 +51,7 @@ QString TDLSQLiteDatabase::ReadDataVersions(const std::optional<QString>& known)
 
 QString TDLSQLiteDatabase::GetVersionsOf(const QString& schema)
 {
-    return ReadVersion(schema, "schema_version") + ',' + ReadVersion(schema, "data_version") + ',' +
+    return GetSchemaVersionOf(schema) + ',' + ReadVersion(schema, "data_version") + ',' +
            QString::number(FRollbackCount);
 }
 
@@ -211,6 +211,14 @@ void TDLSQLiteDatabase::TrackPragma(const TStatementInfo& info)
         return;
     if (const std::optional<QByteArray> key = info.PragmaKey())
         KeepVerifiedKey(info.PragmaSchema, *key);
+}
+
+std::unique_ptr<TSQLHandle> TDLSQLiteDatabase::LockForReading(const QString& schema)
+{
+    std::unique_ptr<TSQLHandle> lock = TryPrepareSQL("select max(rowid) from " + QuoteName(schema, "sqlite_master"));
+    if (lock)
+        lock->Step();
+    return lock;
 }
 
 bool TDLSQLiteDatabase::HoldsReadLock() const

@@ -212,7 +212,25 @@ TFieldRecordArray TDLSQLiteDatabase::GetFieldRecs(const TDataSet* dataSet, const
 TSelectInfo TDLSQLiteDatabase::GetFieldInfoFromSQL(const QString& sql)
 {
     const auto trace = TLogging::BeginProc("TDLSQLiteDatabase.GetFieldInfoFromSQL");
-    TSelectInfo info = TSQLiteParser::GetParser(sql)->GetFieldInfo();
+    return ResolveSelectInfo(TSQLiteParser::GetParser(sql)->GetFieldInfo(), sql,
+                             IsSimpleSelect(sql) ? TSelectKind::OneTable : TSelectKind::Other);
+}
+
+TSelectInfo TDLSQLiteDatabase::GetFieldInfoFromTable(const QString& tableName, const QStringList& fields)
+{
+    const TQualifiedName name = SplitQualifiedName(QuoteTableName(tableName));
+    TSelectInfo info;
+    TTableInfoRec& table = info.Tables.emplace_back();
+    table.DatabaseName = name.Schema.isEmpty() ? QString() : QuoteName(name.Schema);
+    table.TableName = QuoteName(name.Name);
+    for (const QString& column : GetRowIDFields(tableName).mid(0, 1) + (fields.isEmpty() ? QStringList("*") : fields))
+        info.Fields.emplace_back().FieldName = column;
+    return ResolveSelectInfo(info, GetSelectSQL(tableName, fields), TSelectKind::OneTable);
+}
+
+/// Completes the tables and columns that a SELECT names by what the catalog and the prepared statement say.
+TSelectInfo TDLSQLiteDatabase::ResolveSelectInfo(TSelectInfo info, const QString& sql, TSelectKind kind)
+{
     QList<TTableShape> shapes;
     for (TTableInfoRec& table : info.Tables) {
         // To a statement a bare name means the first schema that has it; to the catalog it means "main".
@@ -236,7 +254,7 @@ TSelectInfo TDLSQLiteDatabase::GetFieldInfoFromSQL(const QString& sql)
     }
     for (int table = 0; table < shapes.size(); ++table)
         FindRowIDField(info, table, shapes[table]);
-    if (shapes.size() == 1 && IsSimpleSelect(sql))
+    if (shapes.size() == 1 && kind == TSelectKind::OneTable)
         UpdateKeyInfo(info, shapes.front());
     return info;
 }

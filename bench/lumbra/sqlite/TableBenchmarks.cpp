@@ -4,11 +4,12 @@
 #include "lumbra/core/dataset/DateTimeFields.h"
 #include "lumbra/sqlite/DatabaseExt.h"
 #include "lumbra/sqlite/dataset/Table.h"
+#include "platform/data/DataSetTableModel.h"
 #include "platform/rtl/Format.h"
 
 #include <QCoreApplication>
 #include <QFile>
-#include <QProcess>
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 
 #include <sys/resource.h>
@@ -21,6 +22,8 @@ constexpr int WindowRows = 512;
 /// Opening takes too little time to be measured once.
 constexpr int Openings = 100;
 const QString Filter = "[quantity] = 7 and [price] > 90";
+const QString DateFilter = "([created] >= '2020-09-14') and ([created] < '2020-09-15')";
+const QString Order = "order by note";
 
 /// What the least program would do: statements on a connection of its own, every value fetched and dropped.
 class TBareLibrary {
@@ -29,17 +32,18 @@ public:
         : FDriver(driver), FConnection(driver, {fileName, SQLITE_OPEN_READWRITE})
     {}
 
-    void Read(const QString& sql) const
+    void Read(const QString& sql, qint64 rows = std::numeric_limits<qint64>::max()) const
     {
         const TStatement statement = Prepare(sql);
-        while (Step(statement)) {
-            for (int column = FDriver.sqlite3_column_count(statement.get()) - 1; column >= 0; --column) {
-                if (FDriver.sqlite3_column_type(statement.get(), column) == SQLITE_TEXT)
-                    KeepResult(FDriver.sqlite3_column_text16(statement.get(), column));
-                else
-                    KeepResult(FDriver.sqlite3_column_double(statement.get(), column));
-            }
+        while (rows-- > 0 && Step(statement)) {
+            for (int column = FDriver.sqlite3_column_count(statement.get()) - 1; column >= 0; --column)
+                ReadValue(statement.get(), column);
         }
+    }
+
+    void Run(const QByteArray& script) const
+    {
+        Check(FDriver.sqlite3_exec(FConnection.Handle(), script.constData(), nullptr, nullptr, nullptr));
     }
 
     void Edit(qint64 rows) const
@@ -66,6 +70,16 @@ public:
 private:
     using TStatement = std::unique_ptr<sqlite3_stmt, decltype(TSQLite3EntryPoints::sqlite3_finalize)>;
 
+    void ReadValue(sqlite3_stmt* statement, int column) const
+    {
+        switch (FDriver.sqlite3_column_type(statement, column)) {
+        case SQLITE_INTEGER: return KeepResult(FDriver.sqlite3_column_int64(statement, column));
+        case SQLITE_FLOAT: return KeepResult(FDriver.sqlite3_column_double(statement, column));
+        case SQLITE_TEXT: return KeepResult(FDriver.sqlite3_column_text(statement, column));
+        case SQLITE_BLOB: return KeepResult(FDriver.sqlite3_column_blob(statement, column));
+        }
+    }
+
     TStatement Prepare(const QString& sql) const
     {
         sqlite3_stmt* statement = nullptr;
@@ -89,10 +103,10 @@ void FillTable(TDLSQLiteDatabase& database, qint64 rows)
 {
     database.Execute(R"(
         create table t(id integer primary key, name text, city varchar(30), note text, quantity int, price float,
-                       total money, created datetime, active boolean, parent int);
+                       total money, created datetime, active boolean, token blob);
         with recursive n(i) as (select 1 union all select i + 1 from n where i < ?)
         insert into t select i, 'Name ' || i, 'City ' || (i % 500), hex(randomblob(16)), i % 100, i % 997 / 10.0,
-                             i * 0.01, datetime(1600000000 + i, 'unixepoch'), i % 2, i / 10 from n)",
+                             i * 0.01, datetime(1600000000 + i, 'unixepoch'), i % 2, randomblob(24) from n)",
                      {rows});
 }
 
@@ -164,12 +178,144 @@ void CompareReading(TDLTable& table, const TBareLibrary& bare)
              },
              [&] { bare.Read("select rowid, * from t where " + Filter); }, close});
     table.Close();
+    table.SetFilter(DateFilter);
+    Compare({"sqlite: filter on a date",
+             [&] {
+                 table.Open();
+                 Walk(table);
+             },
+             [&] { bare.Read("select rowid, * from t where " + DateFilter); }, close});
+    table.Close();
     table.SetFiltered(false);
 }
 
-void CompareWriting(TDLTable& table, const TBareLibrary& bare, const QString& copy)
+/// An open table behind a model, used as a grid would.
+class TGrid {
+public:
+    TGrid(TDLSQLiteDatabase& database, const QString& tableName, const QString& order = {})
+    {
+        FTable.SetDatabase(&database);
+        FTable.SetTableName(tableName);
+        FTable.Open();
+        FTable.SetOrderClause(order);
+        FTable.Last();
+        FSource.SetDataSet(&FTable);
+        FModel.SetDataSource(&FSource);
+        FRowCount = FModel.rowCount();
+    }
+
+    void JumpAtRandom()
+    {
+        for (int screen = 0; screen < Screens; ++screen)
+            Show(FRandom.bounded(FRowCount - ScreenRows));
+    }
+
+    void PageUpFromTheEnd()
+    {
+        for (int screen = 1; screen <= Screens; ++screen)
+            Show(std::max(FRowCount - screen * ScreenRows, 0));
+    }
+
+    void EditAndRepaint()
+    {
+        constexpr int QuantityColumn = 4;
+        const int top = FRowCount / 2;
+        FTable.RunInSavepoint([&] {
+            for (int edit = 0; edit < Screens; ++edit) {
+                const QModelIndex cell = FModel.index(top + edit % ScreenRows, QuantityColumn);
+                Assert(FModel.setData(cell, FRandom.bounded(100), Qt::EditRole) && FModel.submit());
+                Paint(top);
+            }
+        });
+    }
+
+    void Show(int top)
+    {
+        FTable.SetRecNo(top + 1);
+        Paint(top);
+    }
+
+private:
+    static constexpr int Screens = 100;
+    static constexpr int ScreenRows = 40;
+
+    void Paint(int top) const
+    {
+        for (int row = top; row < top + ScreenRows; ++row) {
+            for (int column = 0; column < FModel.columnCount(); ++column)
+                KeepResult(FModel.index(row, column).data());
+        }
+    }
+
+    TDLTable FTable;
+    TDataSource FSource;
+    TDataSetTableModel FModel;
+    QRandomGenerator FRandom{1};
+    /// The model's own count becomes a guess again once the other grid has edited the table.
+    int FRowCount = 0;
+};
+
+void CompareSorting(TDLTable& table, const TBareLibrary& bare)
 {
-    TDLSQLiteDatabase& database = *table.GetDatabase();
+    Compare({"sqlite: first window of a sort", [&] { table.SetOrderClause(Order); },
+             [&] { bare.Read("select rowid, * from t " + Order, WindowRows); },
+             [&] {
+                 table.Close();
+                 table.Open();
+             },
+             3});
+    table.Close();
+
+    TGrid sorted(*table.GetDatabase(), "t", Order);
+    TGrid unsorted(*table.GetDatabase(), "t");
+    const std::pair<QString, void (TGrid::*)()> uses[] = {{"100 random screens", &TGrid::JumpAtRandom},
+                                                          {"100 pages up", &TGrid::PageUpFromTheEnd},
+                                                          {"100 edits", &TGrid::EditAndRepaint}};
+    for (const auto& use : uses) {
+        Compare({"sqlite: " + use.first + ", sorted against unsorted", [&] { (sorted.*use.second)(); },
+                 [&] { (unsorted.*use.second)(); }});
+    }
+}
+
+/// Comes first, while the peak of memory still tells something.
+void MeasureLargeTexts(TDLSQLiteDatabase& database)
+{
+    database.Execute("create table texts as with recursive n(i) as (select 1 union all select i + 1 from n where i < ?)"
+                     "select i, hex(zeroblob(500000)) body from n",
+                     {ScaledSize(600)});
+    TGrid(database, "texts").Show(0);
+    std::fprintf(stderr, "sqlite: a screen of texts of 1 MB each took %ld MB at its peak\n", PeakKilobytes() / 1024);
+}
+
+void CompareScript(TDLSQLiteDatabase& database, const TBareLibrary& bare)
+{
+    constexpr qsizetype PieceSize = 64 * 1024;
+    QByteArrayList pieces(ScaledSize(100'000'000) / PieceSize + 1);
+    qint64 row = 0;
+    for (QByteArray& piece : pieces) {
+        for (; piece.size() < PieceSize; ++row) {
+            piece += Format("INSERT INTO dump VALUES(%d,'Name %d','City %d','%s',%d.5,'2020-09-14 10:20:30');\n", row,
+                            row, row % 500, QString::number(row * row, 16).repeated(3), row % 997)
+                         .toUtf8();
+        }
+    }
+    pieces.prepend("BEGIN;");
+    pieces.append("COMMIT;");
+    Compare({"sqlite: script of 100 MB in pieces",
+             [&] {
+                 for (const QByteArray& piece : std::as_const(pieces))
+                     database.Execute(QString::fromUtf8(piece));
+             },
+             [&] {
+                 for (const QByteArray& piece : std::as_const(pieces))
+                     bare.Run(piece);
+             },
+             [&] { bare.Run("drop table if exists dump; create table dump(id integer primary key, a, b, c, d, e)"); },
+             3});
+}
+
+void CompareWriting(TDLTable& table, const TBareLibrary& bare)
+{
     const qint64 edits = ScaledSize(10'000);
     Compare({"sqlite: post 10,000 edits in a savepoint",
              [&] {
@@ -178,16 +324,14 @@ void CompareWriting(TDLTable& table, const TBareLibrary& bare, const QString& co
                  table.Close();
              },
              [&] { bare.Edit(edits); }});
+}
 
-    const auto backup = [&] { Assert(database.Backup(copy, {}) == SQLITE_OK); };
-    const auto removeCopy = [&] { QFile::remove(copy); };
-    Compare({"sqlite: backup against the library's in one step", backup, [&] { bare.Backup(copy); }, removeCopy});
-    // That copies within the kernel, takes no lock and does not wait for the disk.
-    Compare({"sqlite: backup against cp", backup,
-             [&] {
-                 Assert(QProcess::execute("cp", {"--reflink=never", database.GetFileName(), copy}) == 0);
-             },
-             removeCopy});
+/// By now the file has grown to about 1 GB.
+void CompareBackup(TDLSQLiteDatabase& database, const TBareLibrary& bare, const QString& copy)
+{
+    Compare({"sqlite: backup against the library's in one step",
+             [&] { Assert(database.Backup(copy, {}) == SQLITE_OK); }, [&] { bare.Backup(copy); },
+             [&] { QFile::remove(copy); }, 3});
 }
 
 } // namespace
@@ -204,6 +348,7 @@ int main(int argc, char** argv)
     database.SetSQLite3Driver(&driver);
     database.SetFileName(folder.filePath("large.db"));
     database.CreateDatabase(0, 4096, "UTF-8", {});
+    MeasureLargeTexts(database);
     FillTable(database, ScaledSize(1'000'000));
 
     const TBareLibrary bare(driver, database.GetFileName());
@@ -211,5 +356,8 @@ int main(int argc, char** argv)
     table.SetDatabase(&database);
     table.SetTableName("t");
     CompareReading(table, bare);
-    CompareWriting(table, bare, folder.filePath("copy.db"));
+    CompareSorting(table, bare);
+    CompareWriting(table, bare);
+    CompareScript(database, bare);
+    CompareBackup(database, bare, folder.filePath("copy.db"));
 }

@@ -11,6 +11,8 @@ namespace {
 
 /// That many backward moves in a row place a window wholly before the row asked for.
 constexpr int MaxBackSteps = 2;
+/// Up to this size a blob takes little more memory than its entry in the cache would.
+constexpr qsizetype LargestKeptBlob = 255;
 
 class TBufferedReadOnlyBookmarkData final : public TBookmarkData {
 public:
@@ -58,7 +60,7 @@ void TDLBufferedData::DropWindow()
 void TDLBufferedData::Clear()
 {
     if (FLoad)
-        FLoad->Records.clear();
+        FLoad = TLoad{FLoad->Offset};
     else
         DropWindow();
 }
@@ -73,6 +75,8 @@ TDLRecData* TDLBufferedData::GetItems(qint64 position)
     if (TDLRecData* record = FindInWindow(position); record || position < 0)
         return record;
     LoadWindow(PlaceWindow(position));
+    if (FWindowIsFull && !FindInWindow(position))
+        LoadWindow(position);
     return FindInWindow(position);
 }
 
@@ -80,38 +84,43 @@ TDLRecData* TDLBufferedData::GetItems(qint64 position)
 qint64 TDLBufferedData::PlaceWindow(qint64 position)
 {
     FLimit = std::max<qint64>(FLimit, 2 * GetDataSet().GetBufferCount());
-    qint64 rowsBefore = FLimit / 2;
+    const qint64 rows = GetFittingRows();
+    qint64 rowsBefore = rows / 2;
     if (FSmartBuffering) {
         FBackSteps = std::clamp(FBackSteps + (position > FOffset ? -1 : 1), 0, MaxBackSteps);
-        rowsBefore = FLimit * FBackSteps / MaxBackSteps;
+        rowsBefore = rows * FBackSteps / MaxBackSteps;
     }
-    return std::max<qint64>(position - std::min(rowsBefore, FLimit - 1), 0);
+    return std::max<qint64>(position - std::min(rowsBefore, rows - 1), 0);
 }
 
 void TDLBufferedData::LoadWindow(qint64 offset)
 {
-    GetList() = Load(offset, FLimit);
+    TLoad load = Load(offset, FLimit);
+    GetList() = std::move(load.Records);
+    FWindowIsFull = load.IsFull();
     FOffset = offset;
     FSorted = false;
 }
 
-TDLListData::TRecordList TDLBufferedData::Load(qint64 offset, qint64 limit)
+TDLBufferedData::TLoad TDLBufferedData::Load(qint64 offset, qint64 limit)
 {
     if (FLoad)
         throw ELoadRefused(Localize("Rows are still being loaded"));
     const std::shared_ptr<TDLDataSetData> keptAlive = weak_from_this().lock();
-    FLoad = TLoad{offset, {}};
+    FLoad = TLoad{offset};
     const auto endLoad = qScopeGuard([this] { FLoad.reset(); });
 
     OnLoadRecords(this, offset, limit);
     if (keptAlive.use_count() == 1)
         throw EDatabaseError(Localize("The dataset was closed while its rows were being loaded"));
-    return std::move(FLoad->Records);
+    if (!FLoad->Records.empty())
+        FFittingRows = std::max<qint64>(BytesPerLoad / (FLoad->Bytes / std::ssize(FLoad->Records) + 1), 1);
+    return std::move(*FLoad);
 }
 
 void TDLBufferedData::Peek(std::span<const qint64> positions, const std::function<void(const TDLRecData&)>& visit)
 {
-    TLoad aside{0, {}};
+    TLoad aside;
     bool endReached = false;
     for (const qint64 position : positions) {
         if (const TDLRecData* record = FindInWindow(position)) {
@@ -120,9 +129,10 @@ void TDLBufferedData::Peek(std::span<const qint64> positions, const std::functio
         }
         const auto isAside = [&] { return position - aside.Offset < std::ssize(aside.Records); };
         if (!isAside() && !endReached) {
-            const qint64 limit = std::min(FLimit, positions.back() - position + 1);
-            aside = {position, Load(position, limit)};
-            endReached = std::ssize(aside.Records) < limit;
+            const qint64 lastInReach = *std::prev(std::ranges::lower_bound(positions, position + FLimit));
+            const qint64 limit = lastInReach - position + 1;
+            aside = Load(position, limit);
+            endReached = std::ssize(aside.Records) < limit && !aside.IsFull();
         }
         if (!isAside())
             return;
@@ -139,6 +149,8 @@ qint64 TDLBufferedData::Append(std::unique_ptr<TDLRecData> item)
 {
     TRecordList& records = FLoad ? FLoad->Records : GetList();
     const qint64 recNo = (FLoad ? FLoad->Offset : FOffset) + std::ssize(records) + 1;
+    if (FLoad)
+        FLoad->Bytes += item->GetLargeValuesSize();
     CacheBlobs(*records.emplace_back(std::move(item)));
     FLastRecNo = std::max(FLastRecNo, recNo);
     if (!FLoad)
@@ -205,7 +217,7 @@ void TDLBufferedData::CacheBlobs(TDLRecData& record)
     if (FBlobFields.isEmpty())
         return;
     for (const TField* field : std::as_const(FBlobFields))
-        if (!record.GetRawView(*field).isEmpty() && GetDataSet().CanReloadField(*field))
+        if (record.GetRawView(*field).size() > LargestKeptBlob && GetDataSet().CanReloadField(*field))
             record.MarkDiscardable(*field);
     TBlobCache::Instance().Add(record);
 }

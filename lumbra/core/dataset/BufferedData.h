@@ -6,7 +6,8 @@
 class TDLBufferedData;
 
 /// Store, offset, limit. The handler appends the rows from position `offset` on, `limit` of them unless
-/// the result ends. When it raises, the store keeps the window it had; it may close the dataset first.
+/// the result ends or the store answers IsLoadFull. When it raises, the store keeps the window it had; it may close the
+/// dataset first.
 using TLoadRecordsEvent = TMethodOf<TDLBufferedData*, qint64, qint64>;
 
 /// A store that holds only a window of a much longer result, at most twice Limit rows, and asks its owner
@@ -15,6 +16,8 @@ using TLoadRecordsEvent = TMethodOf<TDLBufferedData*, qint64, qint64>;
 class TDLBufferedData : public TDLListData {
 public:
     static constexpr qint64 DefaultLimit = 512;
+    /// Of the values that one load may bring; its first row comes whatever its size.
+    static constexpr qint64 BytesPerLoad = 16 * 1024 * 1024;
     static constexpr TFieldTypes BufferedFieldTypes = RecordFieldTypes - TFieldTypes{ftInteger};
 
     explicit TDLBufferedData(TDLDataSet& dataSet);
@@ -34,6 +37,10 @@ public:
 
     /// Replaces the window by the rows from `offset` on.
     void LoadWindow(qint64 offset);
+    /// The load in progress has used up its bytes, and should end.
+    bool IsLoadFull() const { return FLoad && FLoad->IsFull(); }
+    /// How many rows of the size last seen one load would hold.
+    qint64 GetFittingRows() const { return std::min(FLimit, FFittingRows); }
 
     TFieldTypes SupportedTypes() const override { return BufferedFieldTypes; }
     /// LastRecNo. The dataset's UnfilteredCount may guess higher while it does not know the end.
@@ -62,11 +69,14 @@ protected:
 
 private:
     struct TLoad {
-        qint64 Offset;
-        TRecordList Records;
+        bool IsFull() const { return Bytes >= BytesPerLoad; }
+
+        qint64 Offset = 0;
+        TRecordList Records = {};
+        qint64 Bytes = 0;
     };
 
-    TRecordList Load(qint64 offset, qint64 limit);
+    TLoad Load(qint64 offset, qint64 limit);
     qint64 PlaceWindow(qint64 position);
     void DropWindow();
     void TrimWindow(qint64 keptPosition);
@@ -76,10 +86,12 @@ private:
     std::optional<TLoad> FLoad;
     qint64 FOffset = 0;
     qint64 FLimit = DefaultLimit;
+    qint64 FFittingRows = BytesPerLoad;
     qint64 FLastRecNo = 0;
     int FBackSteps = 0;
     bool FSmartBuffering = false;
     bool FSorted = false;
+    bool FWindowIsFull = false;
 };
 
 /// The buffered store of a result that cannot be edited: a bookmark is the row's position.

@@ -174,6 +174,8 @@ std::optional<qint64> TDLBufferedEditableData::FindKeyAnywhere(const QByteArray&
     const std::unique_ptr<TDLRecData> keyRecord = ReadKeyValue(dataSet, key);
     if (!keyRecord)
         return std::nullopt;
+    if (dataSet.CanLookUpKey())
+        return dataSet.LookUpKey(*keyRecord);
 
     // The dataset may have a fast search, but one by values: a key that does not fit its type has none.
     const QList<TField*> fields = dataSet.GetKeyFields();

@@ -82,6 +82,7 @@ void TDLDataSet::InternalRefresh()
     const qint64 index = GetRecordIndex();
     const QString keyFieldNames = FKeyFieldNames;
     const QVariantList keyValues = IsEmpty() ? QVariantList() : GetFieldValues(keyFieldNames);
+    const TBookmark bookmark = GetBookmark();
 
     const TControlsDisabled disabled(*this);
     Reload();
@@ -90,7 +91,10 @@ void TDLDataSet::InternalRefresh()
     // Mostly the row has not moved, and nothing needs to be searched.
     if (!MoveToRecord(index))
         MoveToRecord(InternalLast());
-    LocateRecord(TRecordKey(GetKeyFields(), keyValues));
+    if (!CanLookUpKey())
+        LocateRecord(TRecordKey(GetKeyFields(), keyValues));
+    else if (const std::optional<qint64> found = FindBookmark(bookmark))
+        MoveToRecord(*found);
 }
 
 void TDLDataSet::InternalInitFieldDefs()

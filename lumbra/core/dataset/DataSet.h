@@ -130,6 +130,12 @@ public:
     /// The position of the first row of the store that matches, whatever the filter says. The key holds data
     /// fields only. The base reads row after row; a descendant may know a faster way.
     virtual std::optional<qint64> SearchStore(const TRecordKey& key);
+    /// Whether the source finds a row by the stored values of its key, whatever their types.
+    virtual bool CanLookUpKey() const { return false; }
+    /// If so: the position of the row whose key fields hold what this record's do.
+    virtual std::optional<qint64> LookUpKey(const TDLRecData&) { return std::nullopt; }
+    /// The dataset picks out the rows that pass its filter itself.
+    bool FiltersItself() const { return FAccepted.has_value(); }
 
     TFilterRecordEvent OnFilterRecord;
 
@@ -161,6 +167,10 @@ protected:
     void RecordsReordered();
     /// Finds the rows that pass the filter.
     void ApplyFilter();
+    using TRecordTest = std::function<bool(TDLRecData&)>;
+    /// The ascending positions of the rows that pass a test which reads only these fields. The base tests the rows of
+    /// the store; a descendant may know how to read less.
+    virtual std::vector<qint64> FindAccepted(const QList<TField*>& fields, const TRecordTest& accepts);
 
     /// May be called again while opening: the store and the default fields are then made anew.
     void InternalOpen() override;
@@ -188,6 +198,7 @@ private:
     // Filtering, in DataSetFilter.cpp
     std::unique_ptr<TDLExpr> CreateFilterEvaluator();
     void ChangeFilter(QString filter, bool filtered, TFilterOptions options);
+    QList<TField*> GetFieldsOfFilter() const;
     bool FilterRecord(TDLRecData& record);
     QVariant GetFilterIdentifierValue(const QString& identifier);
     qint64 ToPosition(qint64 index) const;

@@ -95,17 +95,34 @@ void TDLDataSet::ApplyFilter()
         FExpr->CheckSyntax();
         FExpr->CheckGrouping();
     }
+    FAccepted = FindAccepted(GetFieldsOfFilter(), [this](TDLRecData& record) { return FilterRecord(record); });
+}
+
+QList<TField*> TDLDataSet::GetFieldsOfFilter() const
+{
+    // Handlers may read any field.
+    if (OnFilterRecord || OnCalcFields)
+        return {GetFields().begin(), GetFields().end()};
+    QList<TField*> fields;
+    for (const QString& identifier : FExpr->GetIdentifiers()) {
+        if (TField* field = FindField(UnquoteIdentifier(identifier)); field && !fields.contains(field))
+            fields.append(field);
+    }
+    return fields;
+}
+
+std::vector<qint64> TDLDataSet::FindAccepted(const QList<TField*>&, const TRecordTest& accepts)
+{
     if (!ValidRecordCount())
         CalcRecordCount();
-
     std::vector<qint64> accepted;
     const std::unique_ptr<TDLRecData> record = CreateRecData();
     for (qint64 position = 0; const TDLRecData* stored = GetStoredRecord(position); ++position) {
         record->Assign(*stored);
-        if (FilterRecord(*record))
+        if (accepts(*record))
             accepted.push_back(position);
     }
-    FAccepted = std::move(accepted);
+    return accepted;
 }
 
 bool TDLDataSet::FilterRecord(TDLRecData& record)

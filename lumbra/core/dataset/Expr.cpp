@@ -37,6 +37,12 @@ bool Holds(TOperation comparison, std::partial_ordering order)
     }
 }
 
+/// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
+qint64 ToMilliseconds(TDateTime value)
+{
+    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
+}
+
 bool IsBoolean(const QVariant& value, bool expected)
 {
     return VarType(value) == TVarType::Boolean && value.toBool() == expected;
@@ -64,6 +70,37 @@ void TDLExpr::SetExpression(const QString& text)
         return;
     FParser.SetSource(text);
     FParser.Execute();
+    FKnownMoments.clear();
+}
+
+void TDLExpr::SetDateFormat(const QString& format)
+{
+    FDateFormat = format;
+    FKnownMoments.clear();
+}
+
+QStringList TDLExpr::GetIdentifiers() const
+{
+    QStringList identifiers;
+    for (const TExprStep& step : FParser.GetSteps())
+        if (step.Operation == TOperation::Identifier)
+            identifiers.append(step.Identifier);
+    return identifiers;
+}
+
+qint64 TDLExpr::MillisecondsOf(const QVariant& moment) const
+{
+    constexpr qsizetype MostKnownMoments = 8;
+    if (VarType(moment) != TVarType::String)
+        return ToMilliseconds(VarToDateTime(moment));
+    const QString text = moment.toString();
+    for (const auto& [known, milliseconds] : std::as_const(FKnownMoments))
+        if (known == text)
+            return milliseconds;
+    const qint64 milliseconds = ToMilliseconds(StrToDateTime(WithStandardTime(text), FDateFormat));
+    if (FKnownMoments.size() < MostKnownMoments)
+        FKnownMoments.append({text, milliseconds});
+    return milliseconds;
 }
 
 void TDLExpr::CheckSyntax() const
@@ -85,7 +122,17 @@ QVariant TDLExpr::Execute() const
 {
     CheckSyntax();
     QVarLengthArray<QVariant, 8> stack;
+    // A range names its field twice, and reading a date from its text costs more than all the rest.
+    const QString* lastIdentifier = nullptr;
+    QVariant lastValue;
     for (const TExprStep& step : FParser.GetSteps()) {
+        if (step.Operation == TOperation::Identifier) {
+            if (!lastIdentifier || *lastIdentifier != step.Identifier)
+                lastValue = Apply(step, {});
+            lastIdentifier = &step.Identifier;
+            stack.append(lastValue);
+            continue;
+        }
         const qsizetype first = stack.size() - OperandCount(step);
         QVariant result = Apply(step, {stack.begin() + first, stack.end()});
         while (stack.size() > first)
@@ -155,17 +202,15 @@ bool TDLExpr::DoLike(const QVariant& subject, const QVariant& pattern) const
     return matches;
 }
 
-/// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
-qint64 TDLExpr::MillisecondsOf(const QVariant& moment) const
+void TDLExpr::SetDecimalSeparator(QChar value)
 {
-    const bool isText = VarType(moment) == TVarType::String;
-    const TDateTime value =
-        isText ? StrToDateTime(WithStandardTime(moment.toString()), FDateFormat) : VarToDateTime(moment);
-    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
+    FDecimalSeparator = value;
+    FKnownMoments.clear();
 }
 
 void TDLExpr::SetTimeFormat(const QString& format)
 {
+    FKnownMoments.clear();
     FTimeFormat = format;
     const auto separator = std::ranges::find_if(format, [](QChar c) { return c < u'a' || c > u'z'; });
     if (separator != format.end())

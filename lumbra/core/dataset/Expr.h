@@ -20,6 +20,8 @@ public:
     const QString& GetExpression() const { return FParser.GetSource(); }
     /// Never raises; the same text again costs nothing.
     void SetExpression(const QString& text);
+    /// As written, each as often as it occurs.
+    QStringList GetIdentifiers() const;
     bool GetSuccessful() const { return FParser.GetSuccessful(); }
     const QList<TCocoError>& GetErrorList() const { return FParser.GetErrorList(); }
     /// Raises EDatabaseError with the first error when the text did not parse.
@@ -33,13 +35,13 @@ public:
 
     /// How a text that is compared with a date-time is read; the two are compared to the millisecond.
     const QString& GetDateFormat() const { return FDateFormat; }
-    void SetDateFormat(const QString& format) { FDateFormat = format; }
+    void SetDateFormat(const QString& format);
     /// Only its separator counts: the first character that is no small letter.
     const QString& GetTimeFormat() const { return FTimeFormat; }
     void SetTimeFormat(const QString& format);
     /// Before the fraction of a second.
     QChar GetDecimalSeparator() const { return FDecimalSeparator; }
-    void SetDecimalSeparator(QChar value) { FDecimalSeparator = value; }
+    void SetDecimalSeparator(QChar value);
 
     /// The value for the record that the events stand on; Null for an empty text.
     /// Raises like CheckSyntax, and EConvertError for operands that don't go together.
@@ -58,5 +60,7 @@ private:
     QString FTimeFormat = "hh:nn:ss.zzz";
     QChar FTimeSeparator = u':';
     QChar FDecimalSeparator = u'.';
+    /// The first few texts that were read as moments: the constants of the filter, which every record would read again.
+    mutable QList<std::pair<QString, qint64>> FKnownMoments;
     bool FCaseInsensitive = false;
 };

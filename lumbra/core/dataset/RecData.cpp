@@ -303,6 +303,14 @@ void TDLRecData::DiscardData(const TField& field)
         cell->Discard();
 }
 
+qint64 TDLRecData::GetLargeValuesSize() const
+{
+    qint64 size = 0;
+    for (const TCell& cell : FCells)
+        size += cell.Large.size();
+    return size;
+}
+
 qint64 TDLRecData::TotalBlobSize() const
 {
     qint64 size = 0;

@@ -88,6 +88,8 @@ public:
     void DiscardData(const TField& field);
     /// Allows DiscardBlobs to drop this value, which can be fetched again, until it is written next.
     void MarkDiscardable(const TField& field) { SetFlag(field, DiscardableFlag, true); }
+    /// The bytes of the values that do not fit into the record itself.
+    qint64 GetLargeValuesSize() const;
     /// The bytes that DiscardBlobs would free.
     qint64 TotalBlobSize() const;
     void DiscardBlobs();

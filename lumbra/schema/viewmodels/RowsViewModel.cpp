@@ -1,9 +1,9 @@
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 
-#include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Guard.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
@@ -89,7 +89,7 @@ TRecordNumbers TRowsViewModel::GetRecordNumbers() const
 
 void TRowsViewModel::MarkLoaded()
 {
-    FLoaded = GetVersions();
+    FLoaded = FShown = GetVersions();
     FFieldsOutdated = FRefreshPending = false;
 }
 
@@ -116,15 +116,25 @@ void TRowsViewModel::Poll()
     const TVersions versions = GetVersions();
     if (FSettings.GetAutoRefreshData() && FDataSet->GetActive() && versions != FLoaded)
         FRefreshPending = true;
-    // After a rollback the rows on show are not merely old: they were never stored.
-    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
-    if (!FRefreshPending || (mayWait && !FPause.hasExpired()))
-        return;
-    if (FDataSet->GetActive() && FDataSet->GetDatabase()->IsTransactionUntouched(GetSourceSchema()))
+    if (!FRefreshPending ||
+        (FDataSet->GetActive() && FDataSet->GetDatabase()->IsTransactionUntouched(GetSourceSchema())))
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    RunRefresh();
+    // After a rollback the rows on show are not merely old: they were never stored.
+    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
+    if (mayWait && ShouldRefreshInPlace(versions))
+        RunRefreshInPlace(versions);
+    else if (!mayWait || FPause.hasExpired())
+        RunRefresh();
+}
+
+/// A sort takes long, so the values on show are renewed before it and while it waits, though never in its stead.
+bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
+{
+    const bool sortIsDue = FShown != FLoaded && FPause.hasExpired();
+    return FDataSet->CanRefreshInPlace() && versions != FShown && versions.Schema == FLoaded.Schema && !sortIsDue &&
+           FPauseInPlace.hasExpired();
 }
 
 bool TRowsViewModel::CanRefresh() const
@@ -136,19 +146,34 @@ bool TRowsViewModel::CanRefresh() const
 
 void TRowsViewModel::RunRefresh()
 {
+    if (TryLoading([this] { LoadRows(); }, FPause))
+        FRefreshPending = false;
+}
+
+void TRowsViewModel::RunRefreshInPlace(const TVersions& versions)
+{
+    if (TryLoading([this] { FDataSet->RefreshInPlace(); }, FPauseInPlace))
+        FShown = versions;
+}
+
+/// Sets the pause by the time that it took. After a lock the refresh stays due, after any other failure it does not.
+bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTimer& pause)
+{
     const QScopedValueRollback refreshing(FRefreshing, true);
     const auto start = std::chrono::steady_clock::now();
+    const auto setPause =
+        qScopeGuard([&] { pause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start)); });
     try {
-        LoadRows();
-        FRefreshPending = false;
+        load();
+        return true;
     } catch (const Exception& failure) {
         if (!IsLockFailure(failure)) {
             FRefreshPending = false;
             RefreshFailed();
             FDataSet->Close();
         }
+        return false;
     }
-    FPause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start));
 }
 
 void TRowsViewModel::LoadRows()
@@ -168,7 +193,7 @@ void TRowsViewModel::LoadRows()
         LoadWithNewFields();
     else
         FDataSet->Refresh();
-    FLoaded = versions;
+    FLoaded = FShown = versions;
     FFieldsOutdated = false;
 }
 
@@ -176,9 +201,7 @@ void TRowsViewModel::LoadRows()
 void TRowsViewModel::LoadWithNewFields()
 {
     // The rows stay on show unless the file can be read, and this keeps it readable until they are back.
-    TDLSQLiteDatabase& database = *FDataSet->GetDatabase();
-    const auto lock = database.PrepareSQL("select count(*) from " + QuoteName(GetSourceSchema(), "sqlite_master"));
-    lock->Step();
+    const auto lock = FDataSet->GetDatabase()->LockForReading(GetSourceSchema());
 
     const QString key = FDataSet->GetKeyFieldNames();
     const QVariantList keyValues = FDataSet->IsEmpty() ? QVariantList() : FDataSet->GetFieldValues(key);

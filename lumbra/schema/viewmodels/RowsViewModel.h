@@ -73,7 +73,10 @@ private:
     void OptionChanged();
     void Poll();
     bool CanRefresh() const;
+    bool ShouldRefreshInPlace(const TVersions& versions) const;
     void RunRefresh();
+    void RunRefreshInPlace(const TVersions& versions);
+    bool TryLoading(const std::function<void()>& load, QDeadlineTimer& pause);
     void LoadRows();
     void LoadWithNewFields();
 
@@ -87,10 +90,13 @@ private:
 
     /// When the rows were last loaded.
     TVersions FLoaded;
+    /// When the sorted rows on show last got their values, without being sorted anew.
+    TVersions FShown;
     bool FFieldsOutdated = false;
     bool FRefreshPending = false;
     bool FRefreshing = false;
     /// Changes wait for this, so that a program that writes all the time cannot keep the window busy.
     QDeadlineTimer FPause;
+    QDeadlineTimer FPauseInPlace;
     std::unique_ptr<IAsync> FAsync = CreateAsync();
 };

@@ -19,6 +19,11 @@ QString Collated(const QString& value, const TTableShape::TKeyColumn& column)
 
 } // namespace
 
+TFileState TFileState::Of(TDLSQLiteDatabase& database, const QString& schema)
+{
+    return {database.GetVersionsOf(schema), database.GetTotalChanges()};
+}
+
 TKeyedRows::TKeyedRows(TDLSQLiteDatabase& database, TKeyedQuery query) : FDatabase(database), FQuery(std::move(query))
 {}
 
@@ -91,7 +96,18 @@ TKeyedRows::TSelect TKeyedRows::SelectKeys(std::initializer_list<TBound> bounds)
 
 QString TKeyedRows::GetOrderedSQL() const
 {
-    return Restrict(FQuery.Select, {}).SQL + OrderBy(TDirection::Forward);
+    return GetSQL() + OrderBy(TDirection::Forward);
+}
+
+QString TKeyedRows::GetTwoRowsSQL() const
+{
+    return Format("%s where (%s) = (%s) or (%s) = (%s)", FQuery.Select, KeyColumns(), KeyParameters(1), KeyColumns(),
+                  KeyParameters(FQuery.Key.size() + 1));
+}
+
+QString TKeyedRows::GetRowByKeySQL() const
+{
+    return Restrict(FQuery.Select, {{TRelation::At, QVariantList(FQuery.Key.size())}}).SQL;
 }
 
 std::unique_ptr<TSQLHandle> TKeyedRows::Open(const TSelect& select, TDirection direction)
@@ -110,7 +126,7 @@ qint64 TKeyedRows::CountRows(std::initializer_list<TBound> bounds, qint64 limit)
 
 bool TKeyedRows::IsBefore(const QVariantList& a, const QVariantList& b)
 {
-    if (FQuery.Key.front().Collation.isEmpty())
+    if (FQuery.HasRowIDKey())
         return a.front().toLongLong() < b.front().toLongLong();
     // Only SQLite knows the collations, and how values of different kinds compare.
     const QString comparison =
@@ -173,7 +189,7 @@ void TKeyedRows::Revalidate(TRowRange window)
 {
     // An open statement of ours would go on showing the file as it was.
     CloseStatement();
-    const TState state{FDatabase.GetSchemaVersions() + ';' + FDatabase.GetDataVersions(), FDatabase.GetTotalChanges()};
+    const TFileState state = TFileState::Of(FDatabase, FQuery.Schema);
     if (std::exchange(FState, state) == state)
         return;
     QList<qint64> kept = FRecentPositions;
@@ -264,7 +280,7 @@ TReadResult TKeyedRows::Seek(qint64 position)
     return TReadResult::Paused;
 }
 
-TReadResult TKeyedRows::Read(TRowRange range, TRowRange window, const QList<int>& keyColumns, const TRowVisitor& visit)
+TReadResult TKeyedRows::Read(TRowRange range, TRowRange window, const QList<int>& keyColumns, const TRowReader& visit)
 {
     if (!FRows || !FRows->IsActive() || FNext.Position != range.First) {
         Revalidate(window);
@@ -276,8 +292,8 @@ TReadResult TKeyedRows::Read(TRowRange range, TRowRange window, const QList<int>
     const TMark start = FNext;
     qint64 reached = range.First;
     const TReadResult result = FDatabase.ReadRows(*FRows, [&] {
-        visit(*FRows);
-        if (++reached < range.End)
+        const bool wantsMore = visit(*FRows);
+        if (++reached < range.End && wantsMore)
             return true;
         FNext = {reached};
         for (const int column : keyColumns)
@@ -289,6 +305,33 @@ TReadResult TKeyedRows::Read(TRowRange range, TRowRange window, const QList<int>
     else if (result == TReadResult::AtEnd)
         EndFound(reached);
     return result;
+}
+
+void TKeyedRows::Scan(const QStringList& columns, const TRowVisitor& visit)
+{
+    CloseStatement();
+    QStringList selected;
+    for (const QString& column : columns)
+        selected.append(FQuery.Table + '.' + QuoteName(column));
+    selected.append(KeyColumns());
+    const TFileState state = TFileState::Of(FDatabase, FQuery.Schema);
+    const std::unique_ptr<TSQLHandle> rows =
+        Open(Restrict("select " + selected.join(u", ") + " from " + FQuery.Table, {}), TDirection::Forward);
+
+    TMarks marks;
+    qint64 count = 0;
+    const TReadResult result = FDatabase.ReadRows(*rows, [&] {
+        visit(*rows);
+        if (++count % RowsPerMark == 0)
+            marks.push_back({count, rows->RowValues(int(columns.size()))});
+        return true;
+    });
+    if (result == TReadResult::Aborted)
+        throw EAbort();
+    FMarks = std::move(marks);
+    FCount = count;
+    FState = state;
+    FApproximate = false;
 }
 
 std::optional<QVariantList> TKeyedRows::Lookup(const QVariantList& key)

@@ -10,20 +10,39 @@
 
 class TDLSQLiteDatabase;
 
-/// The rows of one table in the order in which it stores them.
+/// The rows of one table, and the key by which each is found.
 struct TKeyedQuery {
     bool operator==(const TKeyedQuery&) const = default;
+    bool HasRowIDKey() const { return Key.front().Collation.isEmpty(); }
 
     /// "select … from" the table, and no more.
     QString Select;
     /// Quoted.
     QString Table;
+    /// Bare.
+    QString Schema;
     /// Empty for all rows. It refers to its values as ?1, ?2 and so on.
     QString Condition;
     QVariantList ConditionValues;
-    /// The row id, or the primary key of a table without one; all ascending or all descending.
+    /// The row id, or the primary key of a table without one.
     QList<TTableShape::TKeyColumn> Key;
+    /// The rows are wanted as the table stores them, and the key's columns are all ascending or all descending.
+    bool InKeyOrder = false;
+    /// The ORDER BY clause of the dataset's statement, where that asks for another order.
+    QString OrderClause;
 };
+
+/// Changes whenever the rows of a schema may have changed, by whomever.
+struct TFileState {
+    static TFileState Of(TDLSQLiteDatabase& database, const QString& schema);
+    bool operator==(const TFileState&) const = default;
+
+    QString Versions;
+    qint64 TotalChanges = 0;
+};
+
+/// Looks at the row that a statement stands on, and answers a question about it.
+using TRowReader = std::function<bool(const TSQLHandle&)>;
 
 /// Positions from First up to, but without, End.
 struct TRowRange {
@@ -44,6 +63,12 @@ public:
     const TKeyedQuery& GetQuery() const { return FQuery; }
     /// The statement whose rows are numbered.
     QString GetOrderedSQL() const;
+    /// All rows, in no order.
+    QString GetSQL() const { return Restrict(FQuery.Select, {}).SQL; }
+    /// The rows of two keys, whatever the condition says of them. It takes the values of both.
+    QString GetTwoRowsSQL() const;
+    /// It takes the values of the condition, then those of a key.
+    QString GetRowByKeySQL() const;
     std::optional<qint64> GetCount() const { return FCount; }
     /// Takes a count that is exact, and drops the marks that may not be.
     void SetCount(qint64 count);
@@ -56,8 +81,12 @@ public:
     void Revalidate(TRowRange window);
     /// Drops the marks before a position, unless they are exact.
     void ForgetGuessesBefore(qint64 position);
-    /// Shows the rows of the range to `visit`. `keyColumns` says where the statement has the key.
-    TReadResult Read(TRowRange range, TRowRange window, const QList<int>& keyColumns, const TRowVisitor& visit);
+    /// Shows the rows of the range to `visit`, for as long as that answers true. `keyColumns` says where the
+    /// statement has the key.
+    TReadResult Read(TRowRange range, TRowRange window, const QList<int>& keyColumns, const TRowReader& visit);
+    /// Shows these columns of all rows to `visit`, with the key behind them, and numbers the rows exactly on the way.
+    /// Raises EAbort when it is stopped.
+    void Scan(const QStringList& columns, const TRowVisitor& visit);
     void CloseStatement();
 
     /// The key as it is stored, if that row is among the rows.
@@ -78,13 +107,6 @@ private:
         QVariantList Key = {};
     };
     using TMarks = std::vector<TMark>;
-
-    struct TState {
-        bool operator==(const TState&) const = default;
-
-        QString Versions;
-        qint64 TotalChanges = 0;
-    };
 
     enum class TRelation { Before, UpTo, At, After };
     enum class TDirection { Forward, Backward };
@@ -124,7 +146,7 @@ private:
     /// Ascending by position and by key.
     TMarks FMarks;
     std::optional<qint64> FCount;
-    TState FState;
+    TFileState FState;
     bool FApproximate = false;
     /// Where the last few reads began: a grid may be showing rows far from the dataset's window.
     QList<qint64> FRecentPositions;

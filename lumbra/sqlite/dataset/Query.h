@@ -11,6 +11,7 @@ class TDLQuery : public TDLSQLDataSet {
     Q_OBJECT
     Q_PROPERTY(TStringList* SQL READ GetSQL WRITE SetSQL)
     Q_PROPERTY(TDataSource* DataSource READ GetDataSource WRITE SetDataSource)
+    Q_PROPERTY(bool ParamCheck READ GetParamCheck WRITE SetParamCheck)
 public:
     explicit TDLQuery(QObject* owner = nullptr);
     ~TDLQuery() override;
@@ -26,6 +27,9 @@ public:
     void SetParams(const TParams& params) { FParams = params; }
     int GetParamCount() { return GetParams().GetCount(); }
     TParam& ParamByName(const QString& name) { return GetParams().ParamByName(name); }
+    /// Only kept for callers: parameters are created from the text whatever it says.
+    bool GetParamCheck() const { return FParamCheck; }
+    void SetParamCheck(bool value) { FParamCheck = value; }
 
     TDataSource* GetDataSource() const override { return FDataLink.GetDataSource(); }
     void SetDataSource(TDataSource* source) { FDataLink.SetDataSource(source); }
@@ -49,4 +53,5 @@ private:
     TParams FParams;
     TParams FOpenParams;
     TDLDataLink FDataLink{*this};
+    bool FParamCheck = true;
 };

@@ -1,5 +1,5 @@
-// Opening and closing, and the fields. The rows are read in SQLDataSetReading.cpp and written in
-// SQLDataSetWriting.cpp.
+// Opening and closing, and the fields. The rows are read in SQLDataSetReading.cpp, searched in
+// SQLDataSetSearching.cpp and written in SQLDataSetWriting.cpp.
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
@@ -206,14 +206,18 @@ void TDLSQLDataSet::InternalOpen()
 
     TDLDataSet::InternalOpen();
     PrepareLoader();
-    ChooseRowSource();
+    if (!IsValidOrder(FOrderClause))
+        FOrderClause.clear();
+    ChooseRowSource(CreateSortedRows(FOrderClause));
 }
 
 TSelectInfo TDLSQLDataSet::AnalyseStatement(const QString& sql)
 {
-    if (!FDatabase->IsSimpleSelect(sql))
-        return {};
-    const TSelectInfo info = FDatabase->GetFieldInfoFromSQL(sql);
+    return FDatabase->IsSimpleSelect(sql) ? KeepIfPlain(FDatabase->GetFieldInfoFromSQL(sql)) : TSelectInfo();
+}
+
+TSelectInfo TDLSQLDataSet::KeepIfPlain(const TSelectInfo& info)
+{
     // "true", "current_time" and a text in double quotes look like columns to the parser.
     const bool allPlain = std::all_of(info.Fields.begin(), info.Fields.end(),
                                       [](const TFieldInfoRec& field) { return field.TableIndex == 0; });
@@ -266,7 +270,7 @@ void TDLSQLDataSet::UpdateKeyFields()
     const QString ddl = FDatabase->GetObjectDDL({}, FInternalTableName);
     FIsView = StartsText("CREATE VIEW", ddl);
     FMayReplaceRows = ddl.contains(u"replace", Qt::CaseInsensitive);
-    FSchemaVersions = FDatabase->GetSchemaVersions();
+    FSchemaVersion = FDatabase->GetSchemaVersionOf(GetSchema());
 
     if (table.RowIDIndex >= 0) {
         SetKeyFieldNames(QuoteName(FSelectInfo.Fields[table.RowIDIndex].FinalName));
@@ -416,6 +420,12 @@ void TDLSQLDataSet::DoBeforeClose()
     TDLDataSet::DoBeforeClose();
 }
 
+void TDLSQLDataSet::DropRowSource()
+{
+    FKeyedRows.reset();
+    FSortedRows.reset();
+}
+
 void TDLSQLDataSet::InternalClose()
 {
     FKeptRows.reset();
@@ -424,7 +434,7 @@ void TDLSQLDataSet::InternalClose()
     FSingleSQLHandle.reset();
     FValueReader.reset();
     if (!FReloading)
-        FKeyedRows.reset();
+        DropRowSource();
     if (!FKeepOrderClause && !FReloading)
         FOrderClause.clear();
     FLoader = {};
@@ -432,7 +442,7 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FIsView = FReloadRefused = false;
+    FEofReached = FCounted = FHasMisplacedRows = FIsView = FReloadRefused = FRenumbered = false;
     Uninitialize();
 }
 
@@ -442,30 +452,48 @@ QString TDLSQLDataSet::GetSchema() const
     return SchemaOrMain(SplitQualifiedName(FInternalTableName).Schema);
 }
 
-/// While the handle lives, nobody can lock us out of the file or change what we see of it.
-std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockForReading()
+/// Nothing is closed, so the fields stay: a timer calls this too.
+void TDLSQLDataSet::RefreshInPlace()
 {
-    std::unique_ptr<TSQLHandle> lock =
-        FDatabase->TryPrepareSQL("select max(rowid) from " + QuoteName(GetSchema(), "sqlite_master"));
-    if (lock)
-        lock->Step();
-    return lock;
+    CheckBrowseMode();
+    std::unique_ptr<TSQLHandle> lock;
+    WhileReading([&] { lock = LockAnew(); });
+    const TBookmark bookmark = GetBookmark();
+    const TControlsDisabled disabled(*this);
+    FRenumbered = false;
+    DropWindow();
+    if (const std::optional<qint64> index = FindBookmark(bookmark))
+        MoveToRecord(*index);
+    Resync();
+}
+
+/// Comes before the rows on show are given up, so that a locked file leaves them there.
+std::unique_ptr<TSQLHandle> TDLSQLDataSet::LockAnew()
+{
+    // An open statement would keep the connection looking at the file as it was.
+    FDatabase->ResetHandles();
+    return FDatabase->LockForReading(GetSchema());
+}
+
+void TDLSQLDataSet::DropWindow()
+{
+    GetStore()->Clear();
+    GetStore()->RecordUpdated();
+    ApplyFilter();
 }
 
 void TDLSQLDataSet::Reload()
 {
-    // The rows that a write has returned cannot be had again without writing again.
+    // The rows that a write or a pragma has returned cannot be had again without doing its work again.
     if (GetRunsOnce())
         return ApplyFilter();
 
-    // Before closing: a locked file must leave the rows on show.
     std::unique_ptr<TSQLHandle> lock;
     FReloadRefused = true;
     WhileReading([&] {
-        // An open statement would keep the connection looking at the file as it was.
-        FDatabase->ResetHandles();
-        if (!FRunsOnce)
-            lock = LockForReading();
+        lock = LockAnew();
+        if (FSortedRows)
+            FSortedRows->Invalidate();
         if (!FKeyedRows)
             return;
         FKeyedRows->Revalidate(GetWindow());
@@ -475,7 +503,7 @@ void TDLSQLDataSet::Reload()
     const QScopedValueRollback reloading(FReloading, true);
     const auto dropMarksOfFailure = qScopeGuard([this] {
         if (!GetActive())
-            FKeyedRows.reset();
+            DropRowSource();
     });
     TDLDataSet::Reload();
 }

@@ -3,9 +3,9 @@
 #include "lumbra/core/dataset/BufferedData.h"
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/sqlite/dataset/KeyedRows.h"
 #include "lumbra/sqlite/dataset/RowLoader.h"
 #include "lumbra/sqlite/dataset/SQLiteRecData.h"
+#include "lumbra/sqlite/dataset/SortedRows.h"
 
 struct TRowKey;
 
@@ -41,7 +41,8 @@ public:
     const QString& GetCurrentSQL() const { return FCurrentSQL; }
 
     const QString& GetOrderClause() const { return FOrderClause; }
-    /// A whole ORDER BY clause, or empty. One that SQLite does not accept is ignored.
+    /// A whole ORDER BY clause, or empty. One that SQLite does not accept is ignored. When the user stops the sort of a
+    /// table, the former order stays in force and EAbort is raised.
     void SetOrderClause(const QString& clause);
     /// Whether SQLite accepts the clause behind the open statement.
     bool IsValidOrder(const QString& clause) const;
@@ -77,12 +78,20 @@ public:
     void Abort() { FAborted = true; }
     /// How many rows are known to exist.
     qint64 GetLastRecNo() const { return GetStore() ? GetStore()->GetLastRecNo() : 0; }
+    void SetLastRecNo(qint64 count);
     bool ValidRecordCount() const override { return FEofReached; }
     qint64 GetUnfilteredCount() const override;
     bool GetServerFilter() const override { return FServerFilter; }
     bool Sortable() const override;
     TRecordPage ReadPage(qint64 first, int count) override;
+    qint64 GetPageLimit() const override { return GetStore() ? GetStore()->GetFittingRows() : 1; }
     std::optional<qint64> SearchStore(const TRecordKey& key) override;
+    bool CanLookUpKey() const override { return FKeyedRows || FSortedRows; }
+    std::optional<qint64> LookUpKey(const TDLRecData& record) override;
+    /// The rows are those of a sorted table, so that RefreshInPlace takes no time to speak of, unlike Refresh.
+    bool CanRefreshInPlace() const { return FSortedRows && !FiltersItself(); }
+    /// Refresh without a new sort: the rows of a sorted table get their present values and keep their places.
+    void RefreshInPlace();
     /// How much of the connection's TotalChanges is due to posts and deletes whose whole effect is on show.
     qint64 GetPostedChanges() const { return FPostedChanges; }
 
@@ -113,8 +122,10 @@ protected:
     virtual void BindStatement(TSQLHandle& /*handle*/) {}
     /// What is known of the statement's columns; empty unless they are plain columns of one table.
     virtual TSelectInfo AnalyseStatement(const QString& sql);
-    /// For rows that are a table in its own order.
-    virtual std::optional<TKeyedQuery> GetKeyedQuery() const { return std::nullopt; }
+    /// For rows that are those of one table, each of which its key finds.
+    virtual const TKeyedQuery* GetKeyedQuery() const { return nullptr; }
+    /// The same for columns that are known already.
+    static TSelectInfo KeepIfPlain(const TSelectInfo& info);
     /// Takes the text that Initialize has built, and whether it carries the filter.
     void SetBuiltSQL(const QString& sql, bool carriesFilter);
     /// The filter as a condition on the rows of `selectSQL`; empty when there is none that SQLite can run.
@@ -135,6 +146,7 @@ protected:
     void InternalFirst() override;
     void InternalInsert() override;
     void CalcRecordCount() override;
+    std::vector<qint64> FindAccepted(const QList<TField*>& fields, const TRecordTest& accepts) override;
     bool DoCustomLike(const QVariant& source, const QVariant& pattern) override;
     std::optional<qint64> WriteRecord(qint64 position) override;
     void EraseRecord(qint64 position) override;
@@ -156,36 +168,56 @@ private:
     void UpdateKeyFields();
     void UseViewColumnsAsKey();
     void PrepareLoader();
-    std::unique_ptr<TSQLHandle> LockForReading();
+    void DropRowSource();
+    std::unique_ptr<TSQLHandle> LockAnew();
+    void DropWindow();
 
     // Reading: SQLDataSetReading.cpp
-    void ChooseRowSource();
+    QList<int> GetKeyColumns() const;
+    std::unique_ptr<TSortedRows> CreateSortedRows(const QString& orderClause) const;
+    void ChooseRowSource(std::unique_ptr<TSortedRows> sorted);
     QString GetOrderedSQL() const;
     std::unique_ptr<TSQLHandle> OpenStatement(const QString& sql);
     TRowRange GetWindow() const;
     void LoadRecords(TDLBufferedData* store, qint64 offset, qint64 limit);
     TReadResult ReadRange(TRowRange range);
+    TReadResult ReadTableRows(TRowRange range);
     TReadResult ReadInSequence(TRowRange range);
     TReadResult ReadKeptRows(TRowRange range);
     void CheckColumns(const TSQLHandle& row) const;
     std::unique_ptr<TDLSQLiteRecData> LoadRow(const TSQLHandle& row, qint64 position);
+    bool AddRow(const TSQLHandle& row, qint64 position);
+    void FollowSortedRows();
     void SetRecordCount(qint64 count);
     void UpdateRecordCount();
     void WhileReading(const std::function<void()>& read);
     void RetryRefusedLoad();
+    bool LoadFieldByPosition(const TField& field);
+
+    // Searching: SQLDataSetSearching.cpp
+    using TSearch = std::function<std::optional<qint64>()>;
+    bool AreColumns(const QList<TField*>& fields) const;
     std::optional<QVariantList> ToStoredKey(const TRecordKey& key) const;
+    QVariantList StoredKeyOf(const TDLRecData& record) const;
+    std::optional<QVariantList> FindStoredKey(const QVariantList& key);
+    std::optional<qint64> PositionOf(const QVariantList& key);
+    std::optional<qint64> Search(const TSearch& search);
+    bool BringIntoWindow(qint64& position, const TSearch& search, const TRecordTest& isWanted);
     std::optional<qint64> SearchByKey(const TRecordKey& key, const QVariantList& storedKey);
     std::optional<qint64> SearchByScan(const TRecordKey& key);
-    bool LoadFieldByPosition(const TField& field);
+    std::vector<qint64> ScanRows(const QList<TField*>& fields, const TRecordTest& accepts);
 
     // Writing: SQLDataSetWriting.cpp
     std::optional<qint64> InsertRecord(qint64 position);
     std::optional<qint64> UpdateStoredRecord(qint64 position);
     std::optional<qint64> PlaceRecord(qint64 position, const QVariantList& formerKey);
     bool NeedsReadBack(const TRowChange& change) const;
+    bool HasAmbiguousKey() const;
+    void CheckRowCanBeNamed();
     void CheckRowIDStillHolds();
     bool RowExists(const TRowKey& key);
     void DropMisplacedRows();
+    void NoteRowRemoved(const QVariantList& key, qint64 position);
     void NoteOwnChange(const TRowChange& change);
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;
@@ -207,7 +239,7 @@ private:
     QString FCurrentSQL;
     /// The last statement of a script of several, which is all that a reload runs.
     QString FEndOfScript;
-    QString FSchemaVersions;
+    QString FSchemaVersion;
     bool FServerFilter = false;
     TSelectInfo FSelectInfo;
     QStringList FColumnNames;
@@ -220,8 +252,9 @@ private:
     /// A write may delete other rows without SQLite counting them: ON CONFLICT REPLACE.
     bool FMayReplaceRows = false;
 
-    // The rows come from one of these three.
+    // The rows come from one of these four.
     std::unique_ptr<TKeyedRows> FKeyedRows;
+    std::unique_ptr<TSortedRows> FSortedRows;
     std::unique_ptr<TSQLHandle> FSingleSQLHandle;
     /// All rows of a statement that must not run twice, once it has run.
     std::optional<TRecords> FKeptRows;
@@ -237,6 +270,8 @@ private:
     bool FReading = false;
     bool FReloading = false;
     bool FReloadRefused = false;
+    /// Sorted rows have dropped out, so the window and the controls may have others under their numbers.
+    bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
 };

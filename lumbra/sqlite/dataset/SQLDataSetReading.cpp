@@ -3,11 +3,13 @@
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
-#include "platform/rtl/Variants.h"
 
 #include <QScopedValueRollback>
 
 namespace {
+
+/// Fewer than otherwise, because each has to be looked up somewhere else in the file.
+constexpr qint64 SortedWindowRows = 192;
 
 QString WithOrder(const QString& sql, const QString& orderClause)
 {
@@ -15,21 +17,21 @@ QString WithOrder(const QString& sql, const QString& orderClause)
     return orderClause.isEmpty() ? sql : StripTerminators(sql) + '\n' + orderClause;
 }
 
-/// Some columns of a query, in its order. SQLite then does not even read the others.
-QString SelectColumns(const QString& sql, qsizetype columnCount, const QList<int>& wanted)
+} // namespace
+
+QList<int> TDLSQLDataSet::GetKeyColumns() const
 {
-    const auto name = [](qsizetype column) { return 'c' + QString::number(column); };
-    QStringList all;
-    for (qsizetype column = 0; column < columnCount; ++column)
-        all.append(name(column));
-    QStringList selected;
-    for (const int column : wanted)
-        selected.append(name(column));
-    return Format("with [lumbra.rows](%s) as (%s\n) select %s from [lumbra.rows]", all.join(u", "),
-                  StripTerminators(sql), selected.join(u", "));
+    QList<int> columns;
+    for (const TField* field : GetKeyFields())
+        columns.append(FLoader.ColumnOf(*field));
+    return columns;
 }
 
-} // namespace
+void TDLSQLDataSet::SetLastRecNo(qint64 count)
+{
+    if (GetStore())
+        GetStore()->SetLastRecNo(count);
+}
 
 qint64 TDLSQLDataSet::GetUnfilteredCount() const
 {
@@ -62,40 +64,59 @@ void TDLSQLDataSet::SetOrderClause(const QString& clause)
     CheckBrowseMode();
     if (!IsValidOrder(clause) || FRunsOnce)
         return;
+    std::unique_ptr<TSortedRows> sorted = CreateSortedRows(clause);
+    WhileReading([&] {
+        if (sorted && !sorted->Reach(1))
+            throw EAbort();
+    });
     const QString former = std::exchange(FOrderClause, clause);
+    std::unique_ptr<TSortedRows> formerSorted = std::move(FSortedRows);
     try {
-        ChooseRowSource();
+        ChooseRowSource(std::move(sorted));
         GetStore()->LoadWindow(0);
     } catch (...) {
         // The window still holds rows in the former order.
         if (GetActive()) {
             FOrderClause = former;
             FSingleSQLHandle.reset();
-            Guard([this] { ChooseRowSource(); });
+            FSortedRows.reset();
+            Guard([&] { ChooseRowSource(std::move(formerSorted)); });
         }
         throw;
     }
     RecordsReordered();
 }
 
-void TDLSQLDataSet::ChooseRowSource()
+/// Null unless the rows are a table in an order other than its own. Nothing is sorted yet.
+std::unique_ptr<TSortedRows> TDLSQLDataSet::CreateSortedRows(const QString& orderClause) const
 {
-    if (!IsValidOrder(FOrderClause))
-        FOrderClause.clear();
+    const TKeyedQuery* query = GetKeyFields().isEmpty() ? nullptr : GetKeyedQuery();
+    const QString clause = query && orderClause.isEmpty() ? query->OrderClause : orderClause;
+    if (!query || clause.isEmpty())
+        return nullptr;
+    return std::make_unique<TSortedRows>(*FDatabase, *query, TSortOrder{clause, FColumnNames.size(), GetKeyColumns()});
+}
+
+/// A source that serves the same rows is kept over a refresh, so that those on show are found again at once.
+void TDLSQLDataSet::ChooseRowSource(std::unique_ptr<TSortedRows> sorted)
+{
     FValueReader.reset();
     if (FSingleSQLHandle && FSingleSQLHandle->CurrentStatement() != WithOrder(FCurrentSQL, FOrderClause))
         FSingleSQLHandle.reset();
 
+    if (!sorted || !FSortedRows || FSortedRows->GetQuery() != sorted->GetQuery() ||
+        FSortedRows->GetOrder() != sorted->GetOrder())
+        FSortedRows = std::move(sorted);
+    GetStore()->SetLimit(FSortedRows ? SortedWindowRows : TDLBufferedData::DefaultLimit);
+
     const bool inOwnOrder = FOrderClause.isEmpty() && !GetKeyFields().isEmpty();
-    const std::optional<TKeyedQuery> query = inOwnOrder ? GetKeyedQuery() : std::nullopt;
-    if (!query) {
+    const TKeyedQuery* query = inOwnOrder ? GetKeyedQuery() : nullptr;
+    if (!query || !query->InKeyOrder)
         FKeyedRows.reset();
-    } else if (FKeyedRows && FKeyedRows->GetQuery() == *query) {
-        // Kept over a refresh, so that the rows on show are found again without counting.
+    else if (FKeyedRows && FKeyedRows->GetQuery() == *query)
         GetStore()->SetLastRecNo(FKeyedRows->GetHighestPosition());
-    } else {
+    else
         FKeyedRows = std::make_unique<TKeyedRows>(*FDatabase, *query);
-    }
 }
 
 QString TDLSQLDataSet::GetOrderedSQL() const
@@ -132,15 +153,17 @@ void TDLSQLDataSet::WhileReading(const std::function<void()>& read)
 
 void TDLSQLDataSet::RetryRefusedLoad()
 {
-    if (FDatabase->IsBusy() || IsEditing() || FDatabase->IsTransactionUntouched(GetSchema()))
+    if (FDatabase->IsBusy() || IsEditing() || ControlsDisabled() || FDatabase->IsTransactionUntouched(GetSchema()))
         return;
     FRetryTimer.stop();
     try {
         const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
-        WhileReading([this] { LockForReading(); });
+        WhileReading([this] { FDatabase->LockForReading(GetSchema()); });
         // The rows on show may be those of another order, or of the master's former row.
         if (FReloadRefused)
             Refresh();
+        else if (FRenumbered)
+            RefreshInPlace();
         else
             Resync();
     } catch (const ELoadRefused&) {
@@ -178,19 +201,33 @@ TReadResult TDLSQLDataSet::ReadRange(TRowRange range)
 {
     if (FRunsOnce)
         return ReadKeptRows(range);
-    if (!FKeyedRows)
-        return ReadInSequence(range);
+    return FKeyedRows || FSortedRows ? ReadTableRows(range) : ReadInSequence(range);
+}
 
-    QList<int> keyColumns;
-    for (const TField* field : GetKeyFields())
-        keyColumns.append(FLoader.ColumnOf(*field));
+TReadResult TDLSQLDataSet::ReadTableRows(TRowRange range)
+{
     qint64 position = range.First;
-    const TReadResult result = FKeyedRows->Read(
-        range, GetWindow(), keyColumns, [&](const TSQLHandle& row) { InternalAddRecData(LoadRow(row, position++)); });
+    const auto add = [&](const TSQLHandle& row) {
+        if (position == range.First)
+            CheckColumns(row);
+        return AddRow(row, position++);
+    };
+    const TReadResult result =
+        FKeyedRows ? FKeyedRows->Read(range, GetWindow(), GetKeyColumns(), add) : FSortedRows->Read(range, add);
     FEofReached = false;
-    if (const std::optional<qint64> count = FKeyedRows->GetCount())
+    if (const std::optional<qint64> count = FKeyedRows ? FKeyedRows->GetCount() : FSortedRows->GetCount())
         SetRecordCount(*count);
+    FollowSortedRows();
     return result;
+}
+
+/// Later, because a view may be painting or a post be under way. Until then, writes still go by the key on show.
+void TDLSQLDataSet::FollowSortedRows()
+{
+    if (!FSortedRows || !FSortedRows->TakeRenumbered())
+        return;
+    FRenumbered = true;
+    FRetryTimer.start();
 }
 
 TReadResult TDLSQLDataSet::ReadInSequence(TRowRange range)
@@ -203,11 +240,9 @@ TReadResult TDLSQLDataSet::ReadInSequence(TRowRange range)
     const qint64 knownCount = GetLastRecNo();
     qint64 reached = rows.GetLastSteppedRecNo();
     const TReadResult result = FDatabase->ReadRows(rows, [&] {
-        if (reached >= range.First)
-            InternalAddRecData(LoadRow(rows, reached));
-        else
-            CheckColumns(rows);
-        return ++reached < range.End;
+        CheckColumns(rows);
+        const bool wantsMore = reached < range.First || AddRow(rows, reached);
+        return ++reached < range.End && wantsMore;
     });
     if (result == TReadResult::AtEnd)
         SetRecordCount(reached);
@@ -223,6 +258,7 @@ TReadResult TDLSQLDataSet::ReadKeptRows(TRowRange range)
         FKeptRows.emplace();
         result = FDatabase->ReadRows(*FSingleSQLHandle, [&] {
             // A statement without columns may take many steps all the same.
+            CheckColumns(*FSingleSQLHandle);
             if (!FColumnNames.isEmpty())
                 FKeptRows->push_back(LoadRow(*FSingleSQLHandle, std::ssize(*FKeptRows)));
             return true;
@@ -246,11 +282,17 @@ void TDLSQLDataSet::CheckColumns(const TSQLHandle& row) const
 
 std::unique_ptr<TDLSQLiteRecData> TDLSQLDataSet::LoadRow(const TSQLHandle& row, qint64 position)
 {
-    CheckColumns(row);
     std::unique_ptr<TDLSQLiteRecData> record = CreateRow();
     FLoader.Load(row, *record);
     record->SetSourceRow(position);
     return record;
+}
+
+/// Hands the row to the store, and answers whether that has room for more.
+bool TDLSQLDataSet::AddRow(const TSQLHandle& row, qint64 position)
+{
+    InternalAddRecData(LoadRow(row, position));
+    return !GetStore()->IsLoadFull();
 }
 
 void TDLSQLDataSet::SetRecordCount(qint64 count)
@@ -262,6 +304,13 @@ void TDLSQLDataSet::SetRecordCount(qint64 count)
 void TDLSQLDataSet::UpdateRecordCount()
 {
     FCounted = true;
+    if (FSortedRows) {
+        if (FSortedRows->Reach())
+            SetRecordCount(*FSortedRows->GetCount());
+        else
+            FAborted = true;
+        return FollowSortedRows();
+    }
     try {
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());
@@ -304,104 +353,6 @@ void TDLSQLDataSet::CalcRecordCount()
         throw EAbort();
 }
 
-/// The table's key that a search for these values amounts to, where SQLite can look that up.
-std::optional<QVariantList> TDLSQLDataSet::ToStoredKey(const TRecordKey& key) const
-{
-    if (key.GetOptions() || key.HasNull())
-        return std::nullopt;
-    const QList<TField*>& fields = key.GetFields();
-    const bool isRowID = fields.size() == 1 && FTableShape.HoldsRowID(fields.front()->GetOrigin());
-    if (!isRowID && fields != GetKeyFields())
-        return std::nullopt;
-    for (qsizetype index = 0; index < fields.size(); ++index) {
-        // Dates, GUIDs and the values of columns without a type may be stored in more ways than one.
-        const TTableShape::TColumn* column = FTableShape.FindColumn(fields[index]->GetOrigin());
-        const bool isTyped = isRowID || (column && !column->DeclaredType.isEmpty());
-        const TFieldType type = fields[index]->GetDataType();
-        const TVarType given = VarType(key.GetValues()[index]);
-        const bool isPlain = (type == ftLargeint && given == TVarType::Integer) ||
-                             (TextFieldTypes.Contains(type) && given == TVarType::String) ||
-                             (BinaryFieldTypes.Contains(type) && given == TVarType::Bytes);
-        if (!isTyped || !isPlain)
-            return std::nullopt;
-    }
-    return key.GetValues();
-}
-
-std::optional<qint64> TDLSQLDataSet::SearchStore(const TRecordKey& key)
-{
-    const auto isColumn = [this](const TField* field) { return FLoader.ColumnOf(*field) >= 0; };
-    if (FRunsOnce || GetStore()->AllRecordsLoaded() || !std::ranges::all_of(key.GetFields(), isColumn))
-        return TDLDataSet::SearchStore(key);
-
-    std::optional<qint64> position;
-    WhileReading([&] {
-        const std::optional<QVariantList> storedKey = FKeyedRows ? ToStoredKey(key) : std::nullopt;
-        if (FKeyedRows)
-            FKeyedRows->Revalidate(GetWindow());
-        position = storedKey ? SearchByKey(key, *storedKey) : SearchByScan(key);
-    });
-    if (!position)
-        return std::nullopt;
-    if (*position >= GetLastRecNo()) {
-        GetStore()->SetLastRecNo(*position + 1);
-        FEofReached = false;
-    }
-    // The window may be older than the search; and SQLite may order equal rows otherwise for fewer columns.
-    const auto isThere = [&] {
-        const TDLRecData* record = GetStore()->GetItems(*position);
-        const auto isWhole = [&](const TField* field) { return record->GetFullData(*field); };
-        return record && (key.Matches(*record) || !std::ranges::all_of(key.GetFields(), isWhole));
-    };
-    if (isThere())
-        return position;
-    GetStore()->LoadWindow(*position);
-    GetStore()->RecordUpdated();
-    return isThere() ? position : TDLDataSet::SearchStore(key);
-}
-
-std::optional<qint64> TDLSQLDataSet::SearchByKey(const TRecordKey& key, const QVariantList& storedKey)
-{
-    const std::optional<QVariantList> found = FKeyedRows->Lookup(storedKey);
-    if (!found)
-        return std::nullopt;
-    // To a collation, other texts may be the same; and no other row can have them.
-    const std::unique_ptr<TDLSQLiteRecData> record = CreateRow();
-    for (qsizetype index = 0; index < found->size(); ++index)
-        record->LoadActualValue(*key.GetFields()[index], found->at(index));
-    return key.Matches(*record) ? std::optional(FKeyedRows->PositionOf(*found)) : std::nullopt;
-}
-
-std::optional<qint64> TDLSQLDataSet::SearchByScan(const TRecordKey& key)
-{
-    // Without an ORDER BY, fewer columns could make SQLite read an index, in another order.
-    const QString sql = GetOrderedSQL();
-    const bool narrow = FDatabase->HasOrderBy(sql);
-    QList<int> columns;
-    TRowLoader loader;
-    for (const TField* field : FKeyedRows ? key.GetFields() + GetKeyFields() : key.GetFields()) {
-        loader.Add(narrow ? int(columns.size()) : FLoader.ColumnOf(*field), *field, TBlobLoading::Whole);
-        columns.append(FLoader.ColumnOf(*field));
-    }
-    const std::unique_ptr<TSQLHandle> rows =
-        OpenStatement(narrow ? SelectColumns(sql, FColumnNames.size(), columns) : sql);
-    const std::unique_ptr<TDLSQLiteRecData> record = CreateRow();
-    const TReadResult result = FDatabase->ReadRows(*rows, [&] {
-        loader.Load(*rows, *record);
-        return !key.Matches(*record);
-    });
-    if (result == TReadResult::Aborted)
-        throw EAbort();
-    if (result == TReadResult::AtEnd)
-        return std::nullopt;
-    if (!FKeyedRows)
-        return rows->GetLastSteppedRecNo() - 1;
-    QVariantList storedKey;
-    for (const TField* field : GetKeyFields())
-        storedKey.append(record->GetActualValue(*field));
-    return FKeyedRows->PositionOf(storedKey);
-}
-
 bool TDLSQLDataSet::CanReloadField(const TField& field) const
 {
     // Without a key, a row can be told from its neighbours only by the values that it still has.
@@ -416,8 +367,9 @@ bool TDLSQLDataSet::RequestFullData(const TField& field)
         return false;
     bool loaded = false;
     WhileReading([&] {
-        loaded = GetKeyFields().isEmpty() ? LoadFieldByPosition(field)
-                                          : ReadBack({&field}, OldKeyOf(*this), TBlobLoading::Whole);
+        loaded = GetKeyFields().isEmpty() || HasAmbiguousKey()
+                     ? LoadFieldByPosition(field)
+                     : ReadBack({&field}, OldKeyOf(*this), TBlobLoading::Whole);
     });
     return loaded;
 }

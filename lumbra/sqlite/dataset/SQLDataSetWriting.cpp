@@ -59,9 +59,9 @@ void TDLSQLDataSet::InternalFirst()
 
 void TDLSQLDataSet::DropMisplacedRows()
 {
-    GetStore()->Clear();
-    GetStore()->RecordUpdated();
-    ApplyFilter();
+    if (FSortedRows)
+        WhileReading([this] { FSortedRows->PlaceChangedRows(); });
+    DropWindow();
     FHasMisplacedRows = false;
 }
 
@@ -71,6 +71,7 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
     FValueReader.reset();
     const std::optional<qint64> placed = GetState() == dsInsert ? InsertRecord(position) : UpdateStoredRecord(position);
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
+    FollowSortedRows();
     return placed;
 }
 
@@ -109,7 +110,7 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
 std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
 {
     if (GetModified())
-        CheckRowIDStillHolds();
+        CheckRowCanBeNamed();
     const std::optional<TRowChange> change = FDatabase->PerformUpdate(*this, FInternalTableName);
     if (!change)
         return position;
@@ -131,7 +132,9 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
         const bool keyChanged = key.Values != formerKey;
         if (keyChanged || NeedsReadBack(*change))
             ReadBack(GetColumnFields(), key, TBlobLoading::Deferred);
-        const bool staysInPlace = !keyChanged && (!FKeyedRows || FKeyedRows->GetQuery().Condition.isEmpty());
+        if (FSortedRows)
+            FSortedRows->RowEdited(formerKey);
+        const bool staysInPlace = !keyChanged && (!CanLookUpKey() || GetKeyedQuery()->Condition.isEmpty());
         return staysInPlace ? position : PlaceRecord(position, formerKey);
     });
 }
@@ -154,31 +157,44 @@ bool TDLSQLDataSet::NeedsReadBack(const TRowChange& change) const
 }
 
 /// Where the row that was just written stands among the rows; none when it does not pass their condition.
-/// In any order but the table's own it stays where it was put, until its window is read again.
+/// In any order but the table's own it stays where it was put, until the rows are sorted again or walked from the
+/// first.
 std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const QVariantList& formerKey)
 {
-    if (!FKeyedRows)
+    if (!CanLookUpKey())
         return position;
     const bool inserted = formerKey.isEmpty();
     const bool isBulk = inserted && !FRefreshAfterInsert;
     const QVariantList typedKey = KeyOf(*this).Values;
-    const bool surelyThere = isBulk && FKeyedRows->GetQuery().Condition.isEmpty() && !FTableShape.WithoutRowID;
-    const std::optional<QVariantList> key = surelyThere ? typedKey : FKeyedRows->Lookup(typedKey);
+    const bool surelyThere = isBulk && GetKeyedQuery()->Condition.isEmpty() && !FTableShape.WithoutRowID;
+    const std::optional<QVariantList> key = surelyThere ? typedKey : FindStoredKey(typedKey);
     if (key == formerKey)
         return position;
     if (!inserted)
-        FKeyedRows->RowRemoved(formerKey);
+        NoteRowRemoved(formerKey, position);
     if (!key)
         return std::nullopt;
+    if (FSortedRows) {
+        FSortedRows->RowAdded(*key, position);
+        return position;
+    }
     FKeyedRows->RowAdded(*key);
     FHasMisplacedRows |= isBulk;
     return isBulk ? position : FKeyedRows->PositionOf(*key);
 }
 
-void TDLSQLDataSet::EraseRecord(qint64)
+void TDLSQLDataSet::NoteRowRemoved(const QVariantList& key, qint64 position)
+{
+    if (FKeyedRows)
+        FKeyedRows->RowRemoved(key);
+    if (FSortedRows)
+        FSortedRows->RowRemoved(key, position);
+}
+
+void TDLSQLDataSet::EraseRecord(qint64 position)
 {
     FValueReader.reset();
-    CheckRowIDStillHolds();
+    CheckRowCanBeNamed();
     const TRowChange change = FDatabase->PerformDelete(*this, FInternalTableName);
     // A row that was gone already, with its parent perhaps, is as good as deleted.
     if (change.Changes == 0 && !FIsView) {
@@ -190,8 +206,21 @@ void TDLSQLDataSet::EraseRecord(qint64)
             throw EDatabaseError(Localize("The database has refused to delete the record."));
     }
     NoteOwnChange(change);
-    if (FKeyedRows)
-        Guard([this] { FKeyedRows->RowRemoved(OldKeyOf(*this).Values); });
+    Guard([&] { NoteRowRemoved(OldKeyOf(*this).Values, position); });
+}
+
+/// The primary key of a table with row ids may be NULL, and then in any number of rows.
+bool TDLSQLDataSet::HasAmbiguousKey() const
+{
+    return !FIsView && !FTableShape.WithoutRowID && FSelectInfo.Tables.value(0).RowIDIndex < 0 &&
+           OldKeyOf(*this).Values.contains(QVariant());
+}
+
+void TDLSQLDataSet::CheckRowCanBeNamed()
+{
+    if (HasAmbiguousKey())
+        throw EDatabaseError(Localize("The record cannot be changed: its key is NULL, and it has no row id to go by."));
+    CheckRowIDStillHolds();
 }
 
 /// VACUUM and a rebuild of the table number its rows anew, unless a column holds the row id. So after a change
@@ -203,7 +232,10 @@ void TDLSQLDataSet::CheckRowIDStillHolds()
     // An open statement would show the file as it was, which is not how the write will find it.
     if (!FDatabase->GetInTransaction())
         FDatabase->ResetHandles();
-    if (FDatabase->GetSchemaVersions() == FSchemaVersions)
+    // A transaction that has read cannot wait for another writer any more, so this one begins with a write.
+    if (FDatabase->IsTransactionUntouched(GetSchema()))
+        FDatabase->Execute("delete from " + FDatabase->QuoteTableName(FInternalTableName) + " where 0");
+    if (FDatabase->GetSchemaVersionOf(GetSchema()) == FSchemaVersion)
         return;
     const auto& old = static_cast<const TDLSQLiteRecData&>(*GetOldRecData());
     TRowKey values;
@@ -230,6 +262,8 @@ void TDLSQLDataSet::NoteOwnChange(const TRowChange& change)
     ++FPostedChanges;
     if (FKeyedRows)
         FKeyedRows->AcceptOwnChange();
+    if (FSortedRows)
+        FSortedRows->AcceptOwnChange();
 }
 
 /// Into the hidden field, and into an INTEGER PRIMARY KEY, which is the same number.

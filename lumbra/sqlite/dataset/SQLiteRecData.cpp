@@ -166,8 +166,15 @@ std::optional<TDateTime> TDLSQLiteRecData::ReadDateTime(const TField& field) con
     switch (GetStorageClass(field)) {
     case Integer: return Int64ToDateTimeByKind(kind, ReadInteger(field));
     case Float: return FloatToDateTimeByKind(kind, ReadFloat(field));
+    case Text: break;
     default: return TryISO8601ToDateTime(ReadText(field), kind);
     }
+    if (HoldsRawText(field))
+        return std::nullopt;
+    // Without a copy: a filter reads this value of every row.
+    const QByteArrayView bytes = GetRawView(field);
+    return TryISO8601ToDateTime(
+        QStringView(reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / qsizetype(sizeof(char16_t))), kind);
 }
 
 std::optional<QUuid> TDLSQLiteRecData::ReadGUID(const TField& field) const

@@ -29,17 +29,18 @@ QString IndexedColumns(const TIndexDef& index)
     return columns.join(u", ");
 }
 
-/// Empty where one comparison of row values cannot say "after this row".
+/// Empty for a view, a virtual table, and a table whose columns hide its row id.
 QList<TTableShape::TKeyColumn> StorageKey(const TTableShape& shape)
 {
     if (!shape.RowIDNames.isEmpty())
         return {{shape.RowIDNames.front()}};
-    const auto runsLikeFirst = [&](const auto& column) {
-        return column.Descending == shape.PrimaryKey.front().Descending;
-    };
-    if (shape.WithoutRowID && std::all_of(shape.PrimaryKey.begin(), shape.PrimaryKey.end(), runsLikeFirst))
-        return shape.PrimaryKey;
-    return {};
+    return shape.WithoutRowID ? shape.PrimaryKey : QList<TTableShape::TKeyColumn>();
+}
+
+/// Only then can one comparison of row values say "after this row".
+bool RunsOneWay(const QList<TTableShape::TKeyColumn>& key)
+{
+    return std::ranges::all_of(key, [&](const auto& column) { return column.Descending == key.front().Descending; });
 }
 
 } // namespace
@@ -82,6 +83,8 @@ void TDLTable::ChangeOrder(const std::function<void()>& change)
 {
     if (GetActive())
         CheckBrowseMode();
+    auto order = std::tie(FIndexName, FDescFields, FFieldsIndex);
+    const std::tuple former(FIndexName, FDescFields, FFieldsIndex);
     change();
     Uninitialize();
     if (!GetActive())
@@ -89,6 +92,11 @@ void TDLTable::ChangeOrder(const std::function<void()>& change)
     // Not Refresh, which would first search the new order for the current row.
     const TControlsDisabled disabled(*this);
     Reload();
+    if (!GetAborted() || order == former)
+        return;
+    order = former;
+    Reload();
+    throw EAbort();
 }
 
 void TDLTable::SetIndexName(const QString& name)
@@ -198,6 +206,22 @@ QStringList TDLTable::GetDetailFields()
     return names.first(count);
 }
 
+void TDLTable::GetDetailLinkFields(QList<TField*>& masterFields, QList<TField*>& detailFields)
+{
+    masterFields = FMasterLink.GetFields();
+    detailFields.clear();
+    if (masterFields.isEmpty())
+        return;
+    UpdateIndexDefs();
+    const auto isChosen = [&](const TIndexDef& index) {
+        if (FIndexName.isEmpty())
+            return index.Options.testFlag(ixPrimary);
+        return FFieldsIndex ? SplitFields(index.Fields) == GetSortFields() : SameText(index.Name, FIndexName);
+    };
+    if (const auto index = std::ranges::find_if(FIndexDefs, isChosen); index != FIndexDefs.end())
+        detailFields = GetFieldList(index->Fields);
+}
+
 void TDLTable::DoOnNewRecord()
 {
     const QList<TField*> masterFields = FMasterLink.GetFields();
@@ -257,7 +281,9 @@ void TDLTable::BuildTableSQL()
     TDLSQLiteDatabase& database = *GetDatabase();
     FQuery = {};
     FQuery.Table = database.QuoteTableName(FTableName);
-    FQuery.Select = database.GetSelectSQL(FTableName, GetSelectedColumns());
+    FQuery.Schema = SchemaOrMain(SplitQualifiedName(FTableName).Schema);
+    FSelectedColumns = GetSelectedColumns();
+    FQuery.Select = database.GetSelectSQL(FTableName, FSelectedColumns);
     FQuery.Condition = BuildMasterCondition();
     const QString filter = GetFilterCondition(FQuery.Select);
     if (!filter.isEmpty())
@@ -280,13 +306,20 @@ void TDLTable::BuildTableSQL()
     const bool inKeyOrder =
         order.isEmpty() ? FDefaultIndex
                         : keyIsPrimary && !key.value(0).Descending && order == JoinQuotedNames(shape.PrimaryKeyNames());
-    if (inKeyOrder && !isLimited)
+    if (!isLimited)
         FQuery.Key = key;
+    FQuery.InKeyOrder = inKeyOrder && RunsOneWay(key);
+    if (!order.isEmpty() && !FQuery.InKeyOrder)
+        FQuery.OrderClause = "ORDER BY " + order;
 }
 
-std::optional<TKeyedQuery> TDLTable::GetKeyedQuery() const
+/// Without the parser, which does not take every name that SQLite does.
+TSelectInfo TDLTable::AnalyseStatement(const QString&)
 {
-    return FQuery.Key.isEmpty() ? std::nullopt : std::optional(FQuery);
+    // The SELECT of a full-text table may have other columns than the table.
+    if (GetDatabase()->IsFtsVirtualTable(FTableName))
+        return TDLSQLDataSet::AnalyseStatement(FQuery.Select);
+    return KeepIfPlain(GetDatabase()->GetFieldInfoFromTable(FTableName, FSelectedColumns));
 }
 
 void TDLTable::InternalOpen()

@@ -4,8 +4,8 @@
 #include "platform/data/DataLink.h"
 
 /// One table or view as a dataset. It writes its own SELECT at every opening, from its fields, its filter,
-/// the chosen order and its master's current row. Left in the table's own order it reaches any row by key,
-/// however large the table. Lists of fields are separated by ";".
+/// the chosen order and its master's current row. It reaches any row by key, however large the table: in
+/// the table's own order at once, in another after one sort. Lists of fields are separated by ";".
 class TDLTable : public TDLSQLDataSet {
     Q_OBJECT
     Q_PROPERTY(QString TableName READ GetTableName WRITE SetTableName)
@@ -67,6 +67,8 @@ public:
     /// They are matched with the fields of the chosen order, else with the primary key.
     QString GetMasterFields() const { return FMasterLink.GetFieldNames(); }
     void SetMasterFields(const QString& names);
+    /// The master's fields of the link, and this table's fields of the index that they are matched with.
+    void GetDetailLinkFields(QList<TField*>& masterFields, QList<TField*>& detailFields);
 
     /// From the fields, else from their definitions, and from IndexDefs: all of it or nothing.
     void CreateTable();
@@ -79,8 +81,8 @@ protected:
     void InternalInitFieldDefs() override;
     void AfterCreateFields() override;
     void DoOnNewRecord() override;
-    TSelectInfo AnalyseStatement(const QString&) override { return TDLSQLDataSet::AnalyseStatement(FQuery.Select); }
-    std::optional<TKeyedQuery> GetKeyedQuery() const override;
+    TSelectInfo AnalyseStatement(const QString& sql) override;
+    const TKeyedQuery* GetKeyedQuery() const override { return FQuery.Key.isEmpty() ? nullptr : &FQuery; }
     void BindStatement(TSQLHandle& handle) override { handle.BindValues(FQuery.ConditionValues); }
     virtual void BuildTableSQL();
 
@@ -108,4 +110,6 @@ private:
     bool FIsWithoutRowID = false;
     /// The pieces of the SELECT; it has no key when the rows cannot be reached by one.
     TKeyedQuery FQuery;
+    /// Those that the SELECT names; none for all.
+    QStringList FSelectedColumns;
 };

@@ -59,8 +59,9 @@ TRawConnection::TRawConnection(const TSQLite3Driver& driver, const TOpenRequest&
     // SQLite knows the name of a database in memory only in small letters.
     const QString fileName = IsMemoryDatabase(request.FileName) ? LowerCase(request.FileName) : request.FileName;
     sqlite3* db = nullptr;
+    // One thread at a time uses a connection, and interrupting it from another needs no mutex.
     const int result =
-        driver.sqlite3_open_v2(fileName.toUtf8().constData(), &db, request.Flags | SQLITE_OPEN_FULLMUTEX, nullptr);
+        driver.sqlite3_open_v2(fileName.toUtf8().constData(), &db, request.Flags | SQLITE_OPEN_NOMUTEX, nullptr);
     FHandle.reset(db);
     driver.sqlite3drv_check_error_msg(db, result);
 

@@ -174,10 +174,10 @@ QVariant TSQLHandle::ColumnValue(int column) const
     return {};
 }
 
-QVariantList TSQLHandle::RowValues() const
+QVariantList TSQLHandle::RowValues(int firstColumn) const
 {
     QVariantList values;
-    for (int column = 0, count = ColumnCount(); column < count; ++column)
+    for (int column = firstColumn, count = ColumnCount(); column < count; ++column)
         values.append(ColumnValue(column));
     return values;
 }

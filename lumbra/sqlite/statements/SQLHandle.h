@@ -60,7 +60,7 @@ public:
     TStorageClass StorageClass(int column) const;
     /// In its own storage class.
     QVariant ColumnValue(int column) const;
-    QVariantList RowValues() const;
+    QVariantList RowValues(int firstColumn = 0) const;
     /// Any value as a text to show: invalid bytes become replacement characters.
     QString ColumnText(int column) const;
     qint64 ColumnInteger(int column) const { return FDriver->sqlite3_column_int64(FStatement, column); }

@@ -4,6 +4,7 @@
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/Parser.h"
+#include "lumbra/sql/grammar/Scanner.h"
 #include "platform/rtl/StringList.h"
 #include "platform/rtl/Text.h"
 
@@ -26,13 +27,24 @@ void ReadPragma(const QList<TTokenInfo>& tokens, TStatementInfo& info)
 /// A quoted name does not count: names from a database are always quoted, and could be chosen to match.
 bool CallsLoadExtension(const TSQLiteParser& parser)
 {
-    if (!parser.GetSQL().contains(u"load_extension", Qt::CaseInsensitive))
-        return false;
     const QList<TTokenInfo>& tokens = parser.GetTokens();
     const auto isCall = [](const TTokenInfo& name, const TTokenInfo& next) {
         return SameText(name.CurrentString, "load_extension") && next.CurrentString == u"(";
     };
     return std::adjacent_find(tokens.begin(), tokens.end(), isCall) != tokens.end();
+}
+
+/// The commands that their first word tells, and of which nothing more has to be known. A dump has millions of them.
+std::optional<TSQLCommand> PlainCommand(QStringView sql)
+{
+    switch (SQLiteScanner().Scan(sql, 0).Kind) {
+    case sym::Select: return scSelect;
+    case sym::Insert:
+    case sym::Replace: return scInsert;
+    case sym::Update: return scUpdate;
+    case sym::Delete: return scDelete;
+    default: return std::nullopt;
+    }
 }
 
 QStringView After(QStringView text, QStringView end, qsizetype from)
@@ -45,9 +57,13 @@ QStringView After(QStringView text, QStringView end, qsizetype from)
 
 TStatementInfo::TStatementInfo(QString sql) : SQL(std::move(sql)), MaskedSQL(MaskKeys(SQL))
 {
+    LoadsExtension = ContainsText(SQL, u"load_extension") && CallsLoadExtension(*TSQLiteParser::GetParser(SQL));
+    if (const std::optional<TSQLCommand> command = PlainCommand(SQL)) {
+        Command = *command;
+        return;
+    }
     const ISQLiteParser parser = TSQLiteParser::GetParser(SQL);
     Command = parser->GetMainSQLCommand();
-    LoadsExtension = CallsLoadExtension(*parser);
     switch (Command) {
     case scSavepoint:
     case scRelease:

@@ -1,6 +1,7 @@
 #include "lumbra/binding/ActionBinding.h"
 #include "lumbra/binding/PropertyBinding.h"
 #include "lumbra/schema/viewmodels/DataViewModel.h"
+#include "lumbra/sqlite/dataset/Query.h"
 #include "platform/rtl/Format.h"
 #include "tests/lumbra/schema/Workbench.h"
 
@@ -136,6 +137,57 @@ TEST(DataTab, AfterASlowRefreshTheNextOneWaits)
     tab.Connection().Execute("update t set age = 1");
     EXPECT_TRUE(tab.StaysAsItIs());
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
+}
+
+TEST(DataTab, SortedRowsGetTheirNewValuesWhileTheNextSortWaits)
+{
+    TDataTab tab(People);
+    tab.Show("t");
+    tab.Data.SetOrderClause("order by age");
+    tab.Data.BeforeOpen = [](TDataSet*) { QThread::sleep(1); };
+    tab.Tab.Refresh(nullptr);
+    tab.Data.BeforeOpen = nullptr;
+
+    tab.Connection().Execute("update t set age = 40 where name = 'Bob'");
+    ASSERT_TRUE(WaitUntil([&] { return tab.Data.Lookup("name", "Bob", "age") == 40; }));
+    EXPECT_EQ(tab.Data.GetRecNo(), 1);
+    tab.Tab.Refresh(nullptr);
+    EXPECT_EQ(tab.Data.GetRecNo(), 2);
+}
+
+TEST(DataTab, ADueRefreshWaitsForATransactionThatHasOnlyBegun)
+{
+    TDataTab tab(People);
+    tab.Show("t");
+    tab.Connection().Execute("update t set age = 1; begin");
+    EXPECT_TRUE(tab.StaysAsItIs());
+    tab.Connection().Commit();
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
+}
+
+TEST(DataTab, AnotherTableStartsWithoutTheFilter)
+{
+    TDataTab tab(People + "; create table u as select * from t");
+    tab.Show("t");
+    tab.Data.SetFilter("age = 20");
+    tab.Data.SetFiltered(true);
+    tab.Show("u");
+    EXPECT_EQ(tab.Data.GetRecordCount(), 2);
+}
+
+TEST(DataSetFields, OfAQueryAreRebuiltWithoutRepeatingAWrite)
+{
+    TDataTab tab(People);
+    for (const char* sql : {"select * from t", "update t set age = age + 1 returning *"}) {
+        TDLQuery query;
+        query.SetDatabase(&tab.Connection());
+        query.SetSQLText(sql);
+        query.Open();
+        RebuildDataSetFields(query, {"age"}, TRecordNumbers::Hide);
+        EXPECT_EQ(query.GetFields()[0].GetFieldName(), "age");
+        EXPECT_FALSE(query.FieldByName("name").GetVisible());
+    }
+    EXPECT_EQ(tab.Rows("select max(age) from t"), "31");
 }
 
 TEST(DataTab, ARollbackShowsAtOnceEvenAfterASlowRefresh)

@@ -129,6 +129,11 @@ TEST(Pragmas, ReadByNameAndWriteAnyValueSafely)
         db->GetPragmaByName(name)->SetValue("main", value);
         EXPECT_EQ(db->GetPragmaByName(name)->GetValue("main"), value);
     }
+    RunShell(db.Path("aux.db"), "create table t(a)");
+    db->Attach(db.Path("aux.db"), "aux");
+    db->GetPragmaByName("user_version")->SetValue("aux", "3");
+    EXPECT_THAT(RunShell(db.Path("aux.db"), "pragma user_version"), ElementsAre("3"));
+    EXPECT_EQ(db->GetPragmaByName("user_version")->GetValue("main"), "-7");
     EXPECT_EQ(db->GetPragmaByName("page_size")->GetValue(), "4096");
     EXPECT_TRUE(db->GetPragmaByName("collation_list")->GetValue("main").startsWith("[BINARY], [NOCASE]"));
 
@@ -207,7 +212,7 @@ TEST(Encryption, AttachedFilesHaveKeysOfTheirOwnThatNobodyGetsToSee)
     database.Close();
 }
 
-TEST(Backup, CopiesFivePagesAtATimeWhileStatementsGoOn)
+TEST(Backup, CopiesAFewPagesAtATimeWhileStatementsGoOn)
 {
     TTestDatabase db(NumberedTable(3000));
     const int pages = db->GetStringValue("pragma page_count").toInt();

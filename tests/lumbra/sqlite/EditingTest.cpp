@@ -269,3 +269,80 @@ TEST(Editing, ShowsTheNumberThatAColumnsAffinityHasMadeOfAText)
     EditRow(table, {{"code", "007"}});
     EXPECT_EQ(QStringList{Text(table, "code")}, db.Shell("select code from t"));
 }
+
+TEST(Editing, ShowsWhatATriggerHasSet)
+{
+    TTestDatabase db("create table t(n int, note text); insert into t values (1, 'old');"
+                     "create trigger g after update of n on t begin update t set note = 'touched'; end");
+    TOpenTable table(db, "t");
+    EditRow(table, {{"n", 2}});
+    EXPECT_EQ(Text(table, "note"), "touched");
+}
+
+TEST(Editing, IsRefusedWhereANullKeyMayStandForSeveralRows)
+{
+    TTestDatabase db("create table t(k text primary key, v, rowid, oid, _rowid_);"
+                     "insert into t(k, v) values (null, 1), (null, 2), ('a', 3)");
+    TOpenTable table(db, "t");
+    EXPECT_THROW(table.Delete(), EDatabaseError);
+    EXPECT_THROW(EditRow(table, {{"v", 9}}), EDatabaseError);
+    table.Cancel();
+    table.Last();
+    table.Delete();
+    EXPECT_THAT(db.Shell("select v from t"), ElementsAre("1", "2"));
+}
+
+TEST(Editing, ALineBreakInAColumnsNameIsNoObstacle)
+{
+    for (const char* options : {"", "without rowid"}) {
+        TTestDatabase db(Format("create table t([a\nb] text primary key, v) %s; insert into t values (1, 1)", options));
+        TDLTable table;
+        table.SetDatabase(db.Get());
+        table.SetTableName("t");
+        table.AddField("a\nb", ftWideMemo);
+        table.Open();
+        EditRow(table, {{"a\nb", "new"}});
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("new|1")) << options;
+    }
+}
+
+TEST(Savepoint, FailedWorkLeavesTheRowsAndAnOuterTransactionAsTheyWere)
+{
+    const std::tuple<const char*, const char*, QString, bool> cases[] = {
+        {"unique", "", "UNIQUE constraint failed", false},
+        {"unique", "begin", "UNIQUE constraint failed", true},
+        {"unique on conflict rollback", "begin", "UNIQUE constraint failed", false},
+        {"references p deferrable initially deferred", "", "FOREIGN KEY constraint failed", false},
+    };
+    for (const auto& [constraint, begin, message, staysOpen] : cases) {
+        const THandledFailures failures;
+        TTestDatabase db(Format("create table p(k int primary key); create table t(a int %s); %s", constraint, begin));
+        TOpenTable table(db, "t");
+        const auto paste = [&] {
+            AppendRow(table, {{"a", 1}});
+            AppendRow(table, {{"a", 1}});
+        };
+        EXPECT_TRUE(RaisedMessage([&] { table.RunInSavepoint(paste); }).startsWith(message)) << constraint;
+        EXPECT_TRUE(table.IsEmpty());
+        EXPECT_EQ(db->GetInTransaction(), staysOpen);
+        EXPECT_EQ(db->GetSavepointCount(), 0);
+        EXPECT_THAT(failures.Messages(), IsEmpty());
+    }
+}
+
+TEST(Savepoint, KeepsAPendingEditAndOnRequestWhatWasDoneBeforeTheFailure)
+{
+    for (const auto& [onFailure, count] : {std::pair(TOnFailure::RollBack, "2"), {TOnFailure::KeepChanges, "1"}}) {
+        TTestDatabase db(NumberedTable(2));
+        TOpenTable table(db, "t");
+        table.Edit();
+        table.FieldByName("name").SetAsString("typed");
+        const auto work = [&] {
+            table.Last();
+            table.Delete();
+            throw EAbort();
+        };
+        EXPECT_THROW(table.RunInSavepoint(work, onFailure), EAbort);
+        EXPECT_THAT(db.Shell("select count(*), max(name) from t"), ElementsAre(count + QString("|typed")));
+    }
+}

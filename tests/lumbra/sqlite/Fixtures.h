@@ -2,6 +2,7 @@
 
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
+#include "platform/data/DataSetTableModel.h"
 #include "platform/rtl/Format.h"
 #include "tests/support/sqlite/TestDatabase.h"
 
@@ -44,6 +45,24 @@ struct TTestQuery : TDLQuery {
 
 struct TOpenQuery : TTestQuery {
     TOpenQuery(TTestDatabase& db, const QString& sql) : TTestQuery(db, sql) { Open(); }
+};
+
+/// A dataset as a grid sees it.
+struct TRowsOnShow {
+    explicit TRowsOnShow(TDataSet& dataSet)
+    {
+        Source.SetDataSet(&dataSet);
+        Model.SetDataSource(&Source);
+    }
+
+    QString Cell(int row, int column) const { return Model.index(row, column).data().toString(); }
+    bool Type(int row, int column, const QString& text)
+    {
+        return Model.setData(Model.index(row, column), text, Qt::EditRole) && Model.submit();
+    }
+
+    TDataSource Source;
+    TDataSetTableModel Model;
 };
 
 inline QString Text(const TDataSet& dataSet, const QString& field)

@@ -191,3 +191,13 @@ TEST(Query, NeitherAFilterNorARefreshRepeatsItsWrites)
         EXPECT_THAT(db.Rows("select a from t"), ElementsAre("1", "2")) << sql;
     }
 }
+
+TEST(Query, ARefreshDoesNotRunAPragmaAgain)
+{
+    TTestDatabase db("create table t(a)");
+    TOpenQuery query(db, "pragma user_version = 5");
+    db.Shell("pragma user_version = 6");
+    query.Refresh();
+    EXPECT_TRUE(query.GetRunsOnce());
+    EXPECT_THAT(db.Shell("pragma user_version"), ElementsAre("6"));
+}

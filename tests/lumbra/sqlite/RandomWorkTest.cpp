@@ -13,6 +13,8 @@ namespace {
 constexpr int RowCount = 2500;
 constexpr int StepCount = 100;
 constexpr int PageSize = 20;
+constexpr int UidColumn = 0;
+constexpr int VColumn = 4;
 /// Long enough to be left out when its row is loaded. It tells whose it is.
 constexpr char BlobOfRow[] = "cast(printf('%%-300d', %s) as blob)";
 
@@ -82,6 +84,9 @@ protected:
             {"edit", &RandomWork::Edit},
             {"insert", &RandomWork::Insert},
             {"delete", &RandomWork::Delete},
+            {"type in the grid", &RandomWork::TypeInGrid},
+            {"type in the grid", &RandomWork::TypeInGrid},
+            {"delete in the grid", &RandomWork::DeleteInGrid},
             {"paste", &RandomWork::Paste},
             {"sort", &RandomWork::Sort},
             {"filter", &RandomWork::Filter},
@@ -100,6 +105,9 @@ protected:
         ASSERT_FALSE(FTable.IsEmpty());
         const int first = Below(RowCount + PageSize);
         const QStringList page = Page(FTable, first, PageSize, "uid");
+        // The grid paints, and then shows these rows for as long as the dataset tells it nothing else.
+        for (int row = FTopRow; row < FTopRow + PageSize; ++row)
+            FGrid.Cell(row, UidColumn);
         if (!FUpToDate)
             return;
         ASSERT_EQ(QStringList{ShownRow()}, Expected("uid, k, s, v", FTable.GetRecordIndex(), 1));
@@ -219,6 +227,45 @@ private:
         RowMayHaveMoved();
     }
 
+    /// Does something to a row on show, and the same to the twin. It may fail only for a row that has gone.
+    void WorkInGrid(const QString& sql, const std::function<bool(int row)>& work)
+    {
+        const int row = FTopRow + Below(PageSize);
+        const QString uid = FGrid.Cell(row, UidColumn);
+        if (Below(3) == 0)
+            FTopRow = Below(RowCount / 2);
+        if (uid.isEmpty())
+            return;
+        const THandledFailures failures;
+        if (work(row)) {
+            FTwin.Run(sql + " where uid = " + uid);
+            return;
+        }
+        EXPECT_THAT(failures.Messages(), ElementsAre("Record not found"));
+        EXPECT_FALSE(FUpToDate);
+        FTable.Cancel();
+    }
+
+    void TypeInGrid()
+    {
+        const QString value = QString::number(FRandom.bounded(3, 1'000'000));
+        WorkInGrid("update t set v = " + value, [&](int row) { return FGrid.Type(row, VColumn, value); });
+        RowMayHaveMoved();
+    }
+
+    void DeleteInGrid()
+    {
+        ForgetReusableBookmark();
+        WorkInGrid("delete from t", [&](int row) { return FGrid.Model.removeRow(row); });
+    }
+
+    /// SQLite gives the highest row id out again, and a bookmark cannot tell the two rows apart.
+    void ForgetReusableBookmark()
+    {
+        if (GetParam().OwnOrder == QByteArray("rowid"))
+            FMarked = {};
+    }
+
     void Paste()
     {
         FTable.SetRefreshAfterInsert(false);
@@ -229,9 +276,7 @@ private:
 
     void Delete()
     {
-        // SQLite gives the highest row id out again, and a bookmark cannot tell the two rows apart.
-        if (GetParam().OwnOrder == QByteArray("rowid"))
-            FMarked = {};
+        ForgetReusableBookmark();
         FTwin.Run("delete from t where uid = " + Uid());
         FTable.Delete();
     }
@@ -313,11 +358,13 @@ private:
     TOtherProgram FOther{FDatabase.Path(), "pragma synchronous = off"};
     TBareEngine FTwin{TableScript(GetParam())};
     TOpenTable FTable{FDatabase, "t"};
+    TRowsOnShow FGrid{FTable};
 
     QString FOrder = GetParam().OwnOrder;
     const TFilterKind* FFilter = FilterKinds;
     std::pair<TBookmark, QString> FMarked;
     QStringList FHistory;
+    int FTopRow = 0;
     int FLastUid = RowCount;
     int FKeyCount = 0;
     /// The dataset knows of all changes. Even while it does not, a write must hit the row on show or none.

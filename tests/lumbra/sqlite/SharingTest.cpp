@@ -21,11 +21,16 @@ QVariant Await(const std::shared_ptr<std::optional<QVariant>>& answer)
     return answer->value_or("no answer");
 }
 
-bool CanBeLocked(const QString& fileName)
+bool RunsAtOnce(const QString& fileName, const QString& sql)
 {
     QProcess writer;
-    writer.start("sqlite3", {fileName, "begin exclusive"});
+    writer.start("sqlite3", {fileName, sql});
     return writer.waitForFinished() && writer.exitCode() == 0;
+}
+
+bool CanBeLocked(const QString& fileName)
+{
+    return RunsAtOnce(fileName, "begin exclusive");
 }
 
 } // namespace
@@ -184,4 +189,70 @@ TEST(OtherPrograms, ADetailThatTheyKeptFromFollowingItsMasterCatchesUp)
     }
     EXPECT_EQ(Text(master, "k"), "2");
     EXPECT_TRUE(WaitUntil([&] { return Text(detail, "k") == u"2"; }));
+}
+
+TEST(OtherPrograms, ATransactionThatHasOnlyBegunHindersNeitherThemNorUs)
+{
+    const std::tuple<const char*, const char*, TSQLite3Driver*> cases[] = {
+        {"wal", "begin", SystemDriver()}, {"delete", "savepoint s", SystemDriver()}, {"wal", "begin", CipherDriver()}};
+    for (const auto& [journal, begin, driver] : cases) {
+        TTestDatabase db(Format("pragma journal_mode = %s; create table t(a); insert into t values (1)", journal),
+                         driver);
+        TOpenTable table(db, "t");
+        db->Execute(begin);
+        for (int round = 0; round < 2; ++round) {
+            db->CheckChanges();
+            db->HasPendingChanges();
+            db.Shell("insert into t values (2)");
+        }
+        EXPECT_TRUE(db->IsTransactionUntouched());
+        EditRow(table, {{"a", "ours"}});
+        EXPECT_FALSE(db->IsTransactionUntouched());
+        db->Commit();
+        EXPECT_THAT(db.Shell("select a from t"), ElementsAre("ours", "2", "2"));
+    }
+}
+
+TEST(OtherPrograms, AnAttachedFileStaysFreeWhileATransactionWorksOnAnother)
+{
+    TTestDatabase db("create table t(a)");
+    RunShell(db.Path("aux.db"), "create table t(a)");
+    db->Attach(db.Path("aux.db"), "aux");
+    db->Execute("begin; insert into main.t values (1)");
+    db->CheckChanges();
+    EXPECT_TRUE(CanBeLocked(db.Path("aux.db")));
+}
+
+TEST(OtherPrograms, ABackupEndsThoughTheyWriteBetweenAllItsSteps)
+{
+    for (const QString journal : {"wal", "delete"}) {
+        TTestDatabase db("pragma journal_mode = " + journal + ';' + NumberedTable(10'000));
+        int steps = 0;
+        int writes = 0;
+        const int result = db->Backup(db.Path("copy.db"), [&](int, int, bool& cancel) {
+            cancel = ++steps > 50;
+            writes += RunsAtOnce(db.Path(), "update t set name = random() where id = 1");
+        });
+        EXPECT_EQ(result, SQLITE_OK);
+        EXPECT_EQ(writes == steps, journal == u"wal");
+        EXPECT_THAT(RunShell(db.Path("copy.db"), "pragma integrity_check; select count(*) from t"),
+                    ElementsAre("ok", "10000"));
+        EXPECT_TRUE(CanBeLocked(db.Path()));
+    }
+}
+
+TEST(IdleLocks, AReaderAtWorkIsNotReset)
+{
+    TTestDatabase db(NumberedTable(300));
+    const TOpenTable startsTheTimer(db, "t");
+    EXPECT_GT(db->GetLastLockTime(), TDateTime());
+    const std::unique_ptr<TSQLHandle> rows = db->PrepareSQL("select * from t");
+    int count = 0;
+    db->ReadRows(*rows, [&] {
+        if (++count == 97) {
+            EXPECT_FALSE(WaitUntil([&] { return !rows->IsActive(); }, std::chrono::milliseconds(1400)));
+        }
+        return true;
+    });
+    EXPECT_EQ(count, 300);
 }

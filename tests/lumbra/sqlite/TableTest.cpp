@@ -1,4 +1,3 @@
-#include "platform/data/DataSetTableModel.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 namespace {
@@ -192,10 +191,7 @@ TEST(Table, IsScrolledAndEditedThroughAnItemModelWhileAnotherProgramWrites)
 {
     TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(LargeCount));
     TOpenTable table(db, "t");
-    TDataSource source;
-    source.SetDataSet(&table);
-    TDataSetTableModel model;
-    model.SetDataSource(&source);
+    TRowsOnShow grid(table);
     table.SetRecNo(LargeCount - 1000);
     {
         TOtherProgram other(db.Path(), "pragma synchronous = off");
@@ -203,9 +199,9 @@ TEST(Table, IsScrolledAndEditedThroughAnItemModelWhileAnotherProgramWrites)
         for (int step = 0; step < 20; ++step) {
             table.Refresh();
             const int row = int(table.GetRecordIndex()) + 10;
-            const QString id = model.index(row, 0).data().toString();
+            const QString id = grid.Cell(row, 0);
             ASSERT_EQ(id, QString::number(LargeCount - 990 + 10 * step));
-            ASSERT_TRUE(model.setData(model.index(row, 1), "edited " + id, Qt::EditRole) && model.submit());
+            ASSERT_TRUE(grid.Type(row, 1, "edited " + id));
         }
     }
     EXPECT_THAT(db.Shell("select count(*), sum(name like 'edited%'), sum(name = 'edited ' || id) from t"),
@@ -248,4 +244,43 @@ TEST(Table, TheBookmarkOfARowThatHasLeftTheFilterLeadsToNoOtherRow)
     db->Execute("update t set name = 'hidden' where id = 1");
     EXPECT_FALSE(table.TryGotoBookmark(first));
     EXPECT_EQ(Text(table, "id"), "1500");
+}
+
+TEST(Table, AModelDeletesTheRowsOnShowOrNone)
+{
+    TTestDatabase db(NumberedTable(3000));
+    TOpenTable table(db, "t");
+    TRowsOnShow grid(table);
+    ASSERT_EQ(grid.Cell(10, 0), "11");
+    table.Last();
+    db->ResetHandles();
+    db.Shell("delete from t where id = 2");
+    ASSERT_TRUE(grid.Model.removeRows(10, 2));
+
+    ASSERT_EQ(grid.Cell(4, 0), "6");
+    db->ResetHandles();
+    db.Shell("delete from t where id = 7");
+    const THandledFailures failures;
+    EXPECT_FALSE(grid.Model.removeRows(4, 2));
+    EXPECT_THAT(failures.Messages(), ElementsAre("Record not found"));
+    EXPECT_THAT(db.Shell("select group_concat(id) from t where id < 14"), ElementsAre("1,3,4,5,6,8,9,10,13"));
+}
+
+TEST(Table, AWindowOfLargeRowsEndsAtItsBudgetAndLosesNone)
+{
+    constexpr int Rows = 40;
+    TTestDatabase db("create table t(id integer primary key, body text);" + Numbers(Rows) +
+                     "insert into t select i, hex(zeroblob(500000)) from n");
+    TOpenTable table(db, "t");
+    TOpenTable sorted(db, "t");
+    sorted.SetOrderClause("order by id + 0");
+    TOpenQuery query(db, "select * from t");
+    for (TDLDataSet* rows : std::initializer_list<TDLDataSet*>{&table, &sorted, &query}) {
+        EXPECT_LT(static_cast<TDLBufferedData*>(rows->GetDataSetData())->GetWindowCount(), 10);
+        EXPECT_EQ(Page(*rows, 10, 25, "id"), Ids(11, 35));
+        EXPECT_EQ(TRowsOnShow(*rows).Cell(12, 0), "13");
+        EXPECT_EQ(Column(*rows, "id"), Ids(1, Rows));
+        rows->MoveBy(-20);
+        EXPECT_EQ(Text(*rows, "id"), "20");
+    }
 }

@@ -201,3 +201,72 @@ TEST(Blobs, InAKeyStayWhileOthersAreDiscarded)
     EXPECT_EQ(table.FieldByName("b").GetAsBytes(), db->ReadValue("select b from t where n = '1'").toByteArray());
     TBlobCache::Instance().SetLimit(TBlobCache::DefaultLimit);
 }
+
+TEST(Values, AGridShowsAndReplacesWhatIsStored)
+{
+    const std::tuple<const char*, const char*, QString, QString, QString> cases[] = {
+        {"integer", "2.5", "2.5", "2", "2"},
+        {"real", "'n/a'", "n/a", "0", "0.0"},
+        {"date", "'soon'", "soon", "1899-12-30", "'1899-12-30'"},
+        {"date", "'2020-01-31 10:20'", "2020-01-31 10:20", "2020-01-31", "'2020-01-31'"},
+        {"boolean", "'yes'", "yes", "False", "0"},
+        {"money", "1.23456", "1.23456", "1.2346", "1.2346"},
+        {"numeric(19)", "9007199254740993", "9007199254740993", "1234567890123456789", "1234567890123456789"},
+    };
+    TTestDatabase db;
+    for (const auto& [type, literal, shown, typed, stored] : cases) {
+        db->Execute(Format("drop table if exists t; create table t(a %s); insert into t values (%s)", type, literal));
+        TOpenTable table(db, "t");
+        TRowsOnShow grid(table);
+        EXPECT_EQ(grid.Cell(0, 0), shown);
+        EXPECT_EQ(table.FieldByName("a").GetDisplayText(), shown);
+        EXPECT_TRUE(grid.Type(0, 0, typed));
+        EXPECT_THAT(db.Shell("select quote(a) from t"), ElementsAre(stored));
+    }
+}
+
+TEST(Values, ABlobIsReadWholeAsATextButNotOfferedAsOne)
+{
+    TTestDatabase db("create table t(a text); insert into t values (x'616263646566'), (x'01')");
+    EXPECT_THAT(db->GetRecordSet("select a from t").GetColumn("a"), ElementsAre("abcdef", "\x01"));
+    TOpenTable table(db, "t");
+    TRowsOnShow grid(table);
+    EXPECT_EQ(grid.Cell(0, 0), "(blob)");
+    EXPECT_FALSE(grid.Type(0, 0, "text"));
+}
+
+TEST(Values, TextsThatAreNotValidInTheirEncodingAreBrowsedAndCopiedUnharmed)
+{
+    for (const auto& [encoding, key] : {std::pair("UTF-8", "cast(x'e9' as text) || (10000 + i)"),
+                                        std::pair("UTF-16le", "cast(cast(x'00d8' || i as blob) as text)")}) {
+        TTestDatabase db(Format("pragma encoding = '%s'; create table t(k text primary key, v int) without rowid;"
+                                "create table copy(k text, v int); %s insert into t select %s, i from n; begin",
+                                encoding, Numbers(1200), key));
+        TOpenTable table(db, "t");
+        const TBookmark first = table.GetBookmark();
+        db->InsertDataSet(table, "copy", TInsertNulls::Include);
+        db->Commit();
+        EXPECT_EQ(db.Shell("select typeof(k), hex(k) from copy"), db.Shell("select typeof(k), hex(k) from t"));
+        table.SetOrderClause("order by v desc");
+        table.GotoBookmark(first);
+        EXPECT_EQ(table.GetRecNo(), 1200) << encoding;
+    }
+}
+
+TEST(Values, AreWrittenInTheirOwnStorageClassOnRequest)
+{
+    const std::pair<QVariant, QString> cases[] = {{"abc", "text|616263"},
+                                                  {1.5, "real|312E35"},
+                                                  {QByteArray(""), "blob|"},
+                                                  {TextFromBytes("\xe9"), "text|E9"},
+                                                  {{}, "null|"}};
+    TTestDatabase db("create table t(a integer); insert into t values (1)");
+    TOpenTable table(db, "t");
+    for (const auto& [value, stored] : cases) {
+        table.Edit();
+        table.SetActualValue(table.FieldByName("a"), value);
+        table.Refresh();
+        EXPECT_THAT(db.Shell("select typeof(a), hex(a) from t"), ElementsAre(stored));
+        EXPECT_EQ(table.GetActualValue(table.FieldByName("a")), value);
+    }
+}

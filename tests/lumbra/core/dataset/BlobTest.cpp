@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr qint64 PhotoSize = 100;
+constexpr qint64 PhotoSize = 300;
 
 QByteArray PhotoOf(qint64 id)
 {
