@@ -2,11 +2,17 @@
 
 JOBS ?= $(shell nproc)
 FUZZ_SECONDS ?= 180
+FILE = build/release/bin/Data/dbdemos.db3
 
-.PHONY: all test bench fuzz debs format packages clean
+.PHONY: all run test bench fuzz debs format packages clean
 
 all: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target programs_all
+
+run: build/release/build.ninja
+	cmake --build --preset release --parallel $(JOBS) --target lumbra
+	build/release/bin/lumbra "$$FILE"
+run: export FILE := $(FILE)
 
 test: build/test/build.ninja
 	@scripts/install-azurite

@@ -273,6 +273,9 @@ std::partial_ordering VarCompare(const QVariant& a, const QVariant& b)
 
 bool VarSameValue(const QVariant& a, const QVariant& b)
 {
+    // Texts of different sizes need not be read, and a bound script may have many megabytes.
+    if (VarType(a) == TVarType::String && VarType(b) == TVarType::String)
+        return a.toString() == b.toString();
     try {
         return VarCompare(a, b) == 0;
     } catch (const EVariantError&) {

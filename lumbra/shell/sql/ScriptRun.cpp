@@ -5,7 +5,7 @@
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/Tokenizer.h"
 #include "lumbra/sqlite/Database.h"
-#include "lumbra/ui/forms/Prompts.h"
+#include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
@@ -151,12 +151,11 @@ bool TScriptRun::AskForValue(TParam& param)
     FTimer.Stop();
     const auto resume = qScopeGuard([this] { FTimer.Start(); });
     const QString& name = param.GetName();
-    const std::optional<QString> text =
-        GenericTextInput(Localize("Missing parameter value"), Localize("Please enter the value for ") + name + u':', {},
-                         FTypedValues.value(name));
-    if (!text)
+    QString text;
+    if (!InputQuery(Localize("Missing parameter value"), Localize("Please enter the value for ") + name + u':', text,
+                    TInputStyle::Multiline, TSameValue::Accept, FTypedValues.value(name)))
         return false;
-    FTypedValues.insert(name, *text);
-    param.SetValue(TextToVariant(*text));
+    FTypedValues.insert(name, text);
+    param.SetValue(TextToVariant(text));
     return true;
 }

@@ -3,6 +3,8 @@
 #include "lumbra/ui/controls/UxGuide.h"
 #include "platform/rtl/Guard.h"
 
+#include <QStackedWidget>
+#include <QTabBar>
 #include <QVBoxLayout>
 
 void FillParent(QWidget& control)
@@ -37,7 +39,31 @@ void TZentTabSheet::SetTabVisible(bool value)
 
 TZentPageControl::TZentPageControl(QWidget* parent) : TControl(parent)
 {
+    // Every change of page begins in the tab bar, so that is where it can still be refused.
+    disconnect(tabBar(), &QTabBar::currentChanged, this, nullptr);
+    ConnectGuarded(tabBar(), &QTabBar::currentChanged, this, [this](int index) { TabChosen(index); });
     ConnectGuarded(this, &QTabWidget::currentChanged, this, [this] { OnChange(this); });
+}
+
+TZentPageControl::~TZentPageControl()
+{
+    disconnect(tabBar(), &QTabBar::currentChanged, this, nullptr);
+}
+
+void TZentPageControl::TabChosen(int index)
+{
+    const int shown = indexOf(FShownPage);
+    bool allow = true;
+    if (shown >= 0 && shown != index)
+        Guard([&] { OnPageChanging(this, GetPage(index), allow); });
+    if (!allow) {
+        const QSignalBlocker silent(tabBar());
+        tabBar()->setCurrentIndex(shown);
+        return;
+    }
+    FShownPage = widget(index);
+    findChild<QStackedWidget*>(QString(), Qt::FindDirectChildrenOnly)->setCurrentIndex(index);
+    Q_EMIT currentChanged(index);
 }
 
 TZentTabSheet* TZentPageControl::AddTab(const QString& caption)

@@ -34,6 +34,9 @@ private:
     QString FCaption;
 };
 
+/// Sender, the page that is to become the active one, and whether it may.
+using TPageChangingEvent = TMethodOf<QObject*, TZentTabSheet*, bool&>;
+
 class TZentPageControl : public TControl<QTabWidget> {
     Q_OBJECT
     PUBLISHED_CONTROL
@@ -41,7 +44,10 @@ class TZentPageControl : public TControl<QTabWidget> {
     Q_PROPERTY(TNotifyEvent OnChange MEMBER OnChange)
 public:
     explicit TZentPageControl(QWidget* parent = nullptr);
+    ~TZentPageControl() override;
 
+    /// Can refuse a change of page, whether mouse, keys or code ask for it, unless the active page is gone.
+    TPageChangingEvent OnPageChanging;
     /// Another page has become the active one.
     TNotifyEvent OnChange;
 
@@ -49,6 +55,11 @@ public:
     /// Null when there is no such page.
     TZentTabSheet* GetPage(int index) const { return qobject_cast<TZentTabSheet*>(widget(index)); }
     TZentTabSheet* GetActivePage() const { return GetPage(currentIndex()); }
+
+private:
+    void TabChosen(int index);
+
+    QPointer<QWidget> FShownPage;
 };
 
 class TZentGroupBox : public TControl<QGroupBox> {

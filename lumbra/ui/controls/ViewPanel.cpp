@@ -103,8 +103,11 @@ void TViewPanel::FocusChanged(const QWidget* focused)
 void TViewPanel::BringForward()
 {
     for (QWidget* parent = parentWidget(); parent; parent = parent->parentWidget()) {
-        if (auto* sheet = qobject_cast<TZentTabSheet*>(parent))
+        if (auto* sheet = qobject_cast<TZentTabSheet*>(parent)) {
             sheet->GetPageControl().setCurrentWidget(sheet);
+            if (sheet->GetPageControl().GetActivePage() != sheet)
+                return;
+        }
     }
     if (QWidget* first = GetFirstInputControl())
         first->setFocus();

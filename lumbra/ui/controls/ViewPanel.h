@@ -21,6 +21,8 @@ public:
 
     bool GetSelected() const { return FSelected; }
     void SetSelected(bool value);
+    /// Whatever the user is doing: makes its tabs the active ones and takes the focus, unless a tab is refused.
+    void BringForward();
 
     void setVisible(bool visible) override;
 
@@ -33,7 +35,6 @@ protected:
 
 private:
     void FocusChanged(const QWidget* focused);
-    void BringForward();
 
     bool FSelected = false;
     bool FHasFocus = false;

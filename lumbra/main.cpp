@@ -1,0 +1,45 @@
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/views/startup/Program.h"
+#include "platform/rtl/Guard.h"
+#include "platform/ui/Form.h"
+
+#include <QApplication>
+
+#include <cstdio>
+
+namespace {
+
+/// Qt would abort with a page about its plugins.
+bool HasDisplay()
+{
+    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
+           !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+}
+
+int Run()
+{
+    const TLumbraProgram program;
+    program.MainForm().show();
+    TLogging::Log("before Application.Run");
+    return QApplication::exec();
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    if (!HasDisplay()) {
+        std::fputs("lumbra needs a graphical desktop to open its window, and there is no display.\n", stderr);
+        return EXIT_FAILURE;
+    }
+    const QApplication application(argc, argv);
+    QApplication::setDesktopFileName("lumbra");
+    SetExceptionHandler(ReportFailure);
+    try {
+        return Run();
+    } catch (const std::exception& failure) {
+        std::fprintf(stderr, "lumbra cannot start: %s\n", failure.what());
+        ReportFailure(Exception(ExceptionMessage(failure)));
+        return EXIT_FAILURE;
+    }
+}

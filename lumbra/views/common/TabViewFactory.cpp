@@ -1,0 +1,34 @@
+#include "lumbra/views/common/TabViewFactory.h"
+
+#include "lumbra/schema/viewmodels/RowsViewModel.h"
+#include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/editor/SynMemo.h"
+#include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/settings/Settings.h"
+
+void BindTab(TViewModel& viewModel, TViewPanel& view)
+{
+    FillParent(view);
+    if (auto* tab = qobject_cast<TZentTabSheet*>(view.parentWidget()))
+        BindProperties(&viewModel, tab, {{"Title", "Caption"}});
+    BindProperties(&viewModel, &view, {"Selected"});
+    BindProperties(&view, &viewModel, {"Selected"}, "OnSelectedChange");
+}
+
+void BindRows(TRowsViewModel& viewModel, TZentDBGrid& grid, TLumbraMainViewModel& main)
+{
+    BindProperties(&main.Settings(), &grid,
+                   {"ShowFilter", "CellSelect", "CellAutoHeight", "ImmediateEditor", "ShowCellHints", "ShowImages",
+                    "ShowNullValues", "ShowHyperlinks", "HighlightSuspiciousValues"});
+    BindProperties(
+        &main.Settings(), &viewModel,
+        {"ShowImages", "NumTimeType", "MaxBlobSize", "ShowRecordNumbers", {"ShowRecordCounts", "ShowRecordCount"}});
+    BindEvents(main.GetMetadataList(), &viewModel, {{"OnChange", "MetadataChange"}});
+    BindEvents(&main, &viewModel, {{"OnTypeMappingsChanged", "TypeMappingsChanged"}});
+    BindEvents(&grid, &main, {{"OnDblClick", "GridDblClick"}});
+}
+
+void BindEditor(TZentSynMemo& editor, TLumbraMainViewModel& main)
+{
+    BindProperties(&main.Settings(), &editor, {{"EditorFont", "Font"}, "WordWrap", "TabWidth", "SmartTabs"});
+}

@@ -1,0 +1,179 @@
+#include "lumbra/views/sql/SQLView.h"
+
+#include "lumbra/sql/Splitter.h"
+#include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/editor/AutoComplete.h"
+#include "lumbra/ui/forms/DragDrop.h"
+#include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/ui/highlighters/SqlHighlighter.h"
+#include "lumbra/views/common/Popups.h"
+#include "lumbra/views/sql/StopButton.h"
+#include "platform/rtl/Localize.h"
+
+#include <QBoxLayout>
+#include <QToolButton>
+
+namespace {
+
+constexpr int ResultsIndex = 1;
+
+} // namespace
+
+TLumbraSQLView::TLumbraSQLView(QWidget* parent)
+    : TViewPanel(parent), FSQLPopupMenu(new TPopupMenu(this)), FSplitter(new TZentSplitter(this))
+{
+    FSQLPopupMenu->SetName("SQLPopupMenu");
+    FillParent(*FSplitter);
+    auto* top = new QWidget(FSplitter);
+    CreateEditor(top);
+    FillParent(*FSynMemo);
+    top->layout()->setSpacing(0);
+    top->layout()->addWidget(CreateButtonBar(top));
+    CreateResults();
+    FMetrics.Add(this, {this, &TLumbraSQLView::ApplyMetrics});
+}
+
+void TLumbraSQLView::CreateEditor(QWidget* parent)
+{
+    FSynMemo = new TZentSynMemo(parent);
+    TSynGutter gutter = FSynMemo->GetGutter();
+    gutter.ShowLineNumbers = true;
+    FSynMemo->SetGutter(gutter);
+    auto* highlighter = new TZentSynSQLiteSyn;
+    highlighter->setParent(FSynMemo);
+    FSynMemo->SetHighlighter(highlighter);
+    FSynMemo->ApplyTheme();
+    FSynMemo->SetPopupMenu(FSQLPopupMenu);
+    FSynMemo->OnChange = {this, &TLumbraSQLView::EditorChange};
+    FSynMemo->OnStatusChange = {this, &TLumbraSQLView::EditorStatusChange};
+    GetAutoComplete().AddEditor(*FSynMemo);
+
+    auto* dropTarget = new TDragDrop(this);
+    dropTarget->SetDropTarget(FSynMemo);
+    dropTarget->SetAcceptDrag(true);
+    dropTarget->OnDrop = {this, [this](QObject*, QPoint, const QStringList& files) {
+                              if (files.size() == 1)
+                                  OnDropFile(this, files.first());
+                          }};
+}
+
+QWidget* TLumbraSQLView::CreateButtonBar(QWidget* parent)
+{
+    FButtonBar = new QWidget(parent);
+    auto* navigator = new TZentDBNavigator(FButtonBar);
+    navigator->SetDataSource(FDataSource);
+    navigator->GetButton(nbFilter).hide();
+    navigator->OnButtonClick = {this, [this](QObject*, int button, bool& act) {
+                                    act = button != nbDelete;
+                                    if (!act)
+                                        FGrid->PromptDeleteSelectedRows();
+                                }};
+    FExecuteButton = new TZentButton(Localize("Execute"), mrNone, FButtonBar);
+    FExecuteButton->setFocusPolicy(Qt::TabFocus);
+    FStopButton = new TStopButton(FButtonBar);
+    FStopButton->OnStop = {this, [this](QObject*) { OnQueryAborted(this); }};
+    FFileNameLabel = new TZentLabel({}, FButtonBar);
+    FFileNameLabel->SetAlignment(taRightJustify);
+    FFileNameLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+
+    auto* row = new QHBoxLayout(FButtonBar);
+    row->addWidget(navigator);
+    row->addWidget(FExecuteButton);
+    row->addWidget(FStopButton);
+    row->addWidget(FFileNameLabel, 1);
+    return FButtonBar;
+}
+
+void TLumbraSQLView::CreateResults()
+{
+    FGrid = new TZentDBGrid(FSplitter);
+    FGrid->SetDataSource(FDataSource);
+    FGrid->SetSorting(true);
+    FGrid->PopupMenu = &GetMainDataPopup();
+
+    FSplitter->SetAlign(alBottom);
+    FSplitter->setCollapsible(ResultsIndex, true);
+    FSplitter->setSizes({1, 0});
+}
+
+void TLumbraSQLView::ApplyMetrics(QObject*)
+{
+    constexpr int LeastSplitterHeight = 8;
+    const IUxGuide& guide = GetUxGuide();
+    const int horizontal = guide.GetSpacingSmallestSpaceBetweenControlsHorz();
+    const int vertical = guide.GetSpacingSmallestSpaceBetweenControlsVert();
+    layout()->setContentsMargins(horizontal, vertical, horizontal, vertical);
+    FButtonBar->layout()->setContentsMargins(0, vertical, 0, 0);
+    FButtonBar->layout()->setSpacing(horizontal);
+    FSplitter->setHandleWidth(std::max(guide.GetDefaultSplitterHeight(), LeastSplitterHeight));
+}
+
+void TLumbraSQLView::SetSQL(const QString& value)
+{
+    if (value == GetSQL())
+        return;
+    FSynMemo->SetText(value);
+    EditorChange(this);
+}
+
+void TLumbraSQLView::EditorStatusChange(QObject* sender, TSynStatusChanges changes)
+{
+    if (changes & (scAll | scSelection | scCaretY))
+        EditorChange(sender);
+}
+
+void TLumbraSQLView::EditorChange(QObject*)
+{
+    // The editor shares its whole text with whoever asks, so moving the caret copies nothing.
+    FSelectedSQL = FSynMemo->GetSelAvail() ? FSynMemo->GetSelText() : GetSQL();
+    OnChange(this);
+}
+
+void TLumbraSQLView::GetCurrentSQLStatement(QObject*, QString& SQL)
+{
+    const TSynEditStringList& lines = FSynMemo->GetLines();
+    SQL = StatementAt(GetSQL(), lines.IndexOf(lines.Clamp(FSynMemo->GetCaretXY()))).toString();
+}
+
+void TLumbraSQLView::ReplaceSQL(QObject*, const QString& SQL)
+{
+    FSynMemo->InUndoBlock([&] {
+        FSynMemo->SelectAll();
+        FSynMemo->SetSelText(SQL);
+    });
+}
+
+void TLumbraSQLView::QueryStarted(QObject*)
+{
+    FStopButton->QueryStarted();
+}
+
+void TLumbraSQLView::QueryProgress(QObject*)
+{
+    FStopButton->QueryProgress();
+}
+
+void TLumbraSQLView::QueryStopped(QObject*)
+{
+    constexpr int LeastLines = 3;
+    FStopButton->QueryStopped();
+    const TDataSet* result = FDataSource->GetDataSet();
+    // A pragma that sets something has no columns, and nothing to look at.
+    if (!result || !result->GetActive() || result->GetFieldCount() == 0)
+        return;
+    if (FSplitter->sizes().at(ResultsIndex) < LeastLines * GetUxGuide().GetTextBoxHeight())
+        ShowSQLResults(this);
+    if (FGrid->isVisible())
+        FGrid->GetView().setFocus();
+}
+
+void TLumbraSQLView::ShowSQLResults(QObject*)
+{
+    FSplitter->setSizes({height() / 2, height() / 2});
+}
+
+void TLumbraSQLView::HighlightersChange(QObject*)
+{
+    FSynMemo->ApplyTheme();
+}

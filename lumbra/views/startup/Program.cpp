@@ -1,0 +1,110 @@
+#include "lumbra/views/startup/Program.h"
+
+#include "lumbra/core/Exceptions.h"
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/schema/Startup.h"
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/run/Splash.h"
+#include "lumbra/sqlite/Startup.h"
+#include "lumbra/ui/forms/DialogServices.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/objecteditor/Startup.h"
+#include "lumbra/ui/options/SettingsViewModels.h"
+#include "lumbra/ui/settings/Settings.h"
+#include "lumbra/ui/settings/SettingsStartup.h"
+#include "lumbra/views/about/HelpAboutView.h"
+#include "lumbra/views/sql/SQLViewFactory.h"
+#include "lumbra/views/tree/MetadataAdapter.h"
+#include "lumbra/views/window/MainViewFactory.h"
+#include "platform/ui/LookAndFeel.h"
+
+#include <QGuiApplication>
+#include <QScopeGuard>
+
+namespace {
+
+void StartDialogServices(TStartup& startup)
+{
+    for (TServiceRegistration& service : RegisterUIServices())
+        startup.Keep(std::move(service));
+}
+
+void StartWaitCursor(TStartup& startup)
+{
+    WaitCursorHook().Redirect([](bool waiting) {
+        waiting ? QGuiApplication::setOverrideCursor(Qt::WaitCursor) : QGuiApplication::restoreOverrideCursor();
+    });
+    startup.OnShutdown([] { WaitCursorHook().Restore(); });
+}
+
+/// What the shell asks for; a command whose service is not here stays hidden.
+void RegisterShellServices(TStartup& startup)
+{
+    startup.Keep(RegisterServiceClass<TTreeViewAdapterSQLiteMetadata, ITreeViewAdapter>());
+}
+
+/// A tab whose factory is not here is never created.
+void RegisterViewFactories(TViewFactories& views, TLookAndFeel& look)
+{
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraHelpAboutViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraMainViewFactory>(look));
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraSQLViewFactory>());
+}
+
+} // namespace
+
+TLumbraProgram::TLumbraProgram()
+{
+    StartRooms();
+    CreateMainWindow();
+}
+
+void TLumbraProgram::StartRooms()
+{
+    StartCore(FStartup);
+    TLogging::Log("dpr start");
+    StartSQLite(FStartup);
+    StartSchema(FStartup);
+    FSettings = &StartSettings(FStartup);
+    SetupLanguage(FStartup);
+    TLookAndFeel& look = FStartup.Keep(std::make_unique<TLookAndFeel>());
+    look.SetName(FSettings->GetLookAndFeel());
+    StartDialogServices(FStartup);
+    StartWaitCursor(FStartup);
+    StartObjectEditor(FStartup);
+    StartOptions(FStartup);
+    RegisterShellServices(FStartup);
+
+    FViews = &FStartup.Keep(std::make_unique<TViewFactories>());
+    RegisterViewFactories(*FViews, look);
+}
+
+void TLumbraProgram::CreateMainWindow()
+{
+    TLogging::Log("before ShowSplash");
+    ShowSplash(*FViews);
+    FStartup.OnShutdown(FreeSplash);
+
+    TLogging::Log("before CreateServiceClasses");
+    FMainViewModel = &FStartup.Keep(std::make_unique<TLumbraMainViewModel>(*FSettings, *FViews));
+    FMainForm = CheckedCast<TForm>(&FStartup.Keep(FViews->CreateView(*FMainViewModel)));
+}
+
+void ReportFailure(const Exception& failure)
+{
+    QStringList report{failure.ClassName() + ": " + failure.Message()};
+    if (const auto* detailed = dynamic_cast<const ECustomException*>(&failure))
+        detailed->AddDataFields(report);
+    TLogging::Log("Exception" + CrLf + report.join(CrLf));
+
+    // Timers go on behind a message, and one that keeps failing would pile up boxes without end.
+    static QStringList onShow;
+    if (onShow.contains(failure.Message()))
+        return;
+    onShow.append(failure.Message());
+    const auto closed = qScopeGuard([] { onShow.removeLast(); });
+    // It would stay on top of the message.
+    FreeSplash();
+    ShowMessageDlg(failure.Message(), mtError);
+}

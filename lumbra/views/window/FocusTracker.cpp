@@ -1,0 +1,59 @@
+#include "lumbra/views/window/FocusTracker.h"
+
+#include "lumbra/binding/PropertyBinding.h"
+#include "lumbra/ui/grid/DBGrid.h"
+#include "platform/rtl/Guard.h"
+#include "platform/ui/Form.h"
+#include "platform/ui/WindowMessages.h"
+
+#include <QApplication>
+#include <QMenuBar>
+
+namespace {
+
+TZentDBGrid* GridAround(QWidget* control)
+{
+    while (control && !qobject_cast<TZentDBGrid*>(control))
+        control = control->parentWidget();
+    return static_cast<TZentDBGrid*>(control);
+}
+
+} // namespace
+
+TFocusTracker::TFocusTracker(const TForm& form) : FForm(form)
+{
+    ConnectGuarded(qApp, &QApplication::focusChanged, this,
+                   [this](QWidget*, QWidget* focused) { FocusChanged(focused); });
+}
+
+bool TFocusTracker::IsActive() const
+{
+    return FForm.isActiveWindow() && !IsInsideCommand();
+}
+
+void TFocusTracker::FocusChanged(QWidget* focused)
+{
+    if (!focused || focused->window() != &FForm || qobject_cast<QMenuBar*>(focused))
+        return;
+    TZentDBGrid* grid = GridAround(focused);
+    if (grid && grid->IsDestroying())
+        grid = nullptr;
+    SetActiveControl(focused);
+    SetIsGridEditing(grid && focused != &grid->GetView());
+    FollowGrid(grid);
+    SetCurrentDataSet(grid ? grid->GetDataSet() : nullptr);
+}
+
+void TFocusTracker::FollowGrid(TZentDBGrid* grid)
+{
+    if (grid == GetCurrentGrid())
+        return;
+    if (GetCurrentGrid())
+        PropertyBinding().Remove(GetCurrentGrid(), "SelectedField", this, "CurrentField");
+    SetCurrentField(nullptr);
+    SetCurrentGrid(grid);
+    if (!grid)
+        return;
+    PropertyBinding().Add(grid, "SelectedField", this, "CurrentField", "OnSelectedFieldChange");
+    OnEnterGrid(grid);
+}

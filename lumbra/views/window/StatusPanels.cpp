@@ -1,0 +1,45 @@
+#include "lumbra/views/window/StatusPanels.h"
+
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds ReportInterval(100);
+constexpr std::chrono::seconds ReadyDelay(1);
+
+QString ProgressText(const QString& message, qint64 value, qint64 total)
+{
+    if (total != 0)
+        return message + Localize(" %d of %d, %f%%", value, total, 100.0 * double(value) / double(total));
+    return value != 0 ? message + Format(" %d", value) : message;
+}
+
+} // namespace
+
+TStatusPanels::TStatusPanels(QWidget* parent) : TZentStatusBar(parent)
+{
+    FStatusTimer.setSingleShot(true);
+    ConnectGuarded(&FStatusTimer, &QTimer::timeout, this, [this] { FProgress->setText(Localize("Ready!")); });
+    SetProgress(this);
+}
+
+TStatusPanels::~TStatusPanels()
+{
+    SetProgress(nullptr);
+}
+
+void TStatusPanels::DoProgress(const QString& message, qint64 value, qint64 total)
+{
+    if (total != 0 && !FNextReport.hasExpired())
+        return;
+    ShowAtOnce(*FProgress, ProgressText(message, value, total));
+    FNextReport.setRemainingTime(ReportInterval);
+    FStatusTimer.start(ReadyDelay);
+}
+
+void TStatusPanels::ShowAtOnce(TZentLabel& panel, const QString& text)
+{
+    panel.setText(text);
+    panel.repaint();
+}

@@ -1,0 +1,152 @@
+#include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/views/sql/StopButton.h"
+#include "tests/support/program/TestProgram.h"
+
+#include <QTest>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Answers the prompt for a parameter, which must propose `proposal`.
+TDialogDriver::TStep Typing(const QString& text, const QString& proposal = {})
+{
+    return [=](QDialog& dialog) {
+        auto* memo = dialog.findChild<TSynEdit*>();
+        ASSERT_NE(memo, nullptr);
+        EXPECT_EQ(memo->GetText(), proposal);
+        memo->SelectAll();
+        memo->SetSelText(text);
+        PressButton(dialog, "OK");
+    };
+}
+
+const QString Endless = "with recursive c(n) as (select 1 union all select n + 1 from c) ";
+
+struct SQLTab : testing::Test {
+    /// Runs the script, and clicks Stop when the window breathes and the time has come.
+    void RunAndStop(const QString& script, const std::function<bool(TDLSQLiteDatabase&)>& isTime) const
+    {
+        TStopButton& button = Program.ScriptView().StopButton();
+        button.Delay = {};
+        const TDialogDriver user({Pressing("Yes")});
+        QTimer timer;
+        timer.callOnTimeout([&] {
+            if (!button.isEnabled() || !isTime(*Program.Main().CurrentDatabase()))
+                return;
+            timer.stop();
+            QTest::mouseClick(&button, Qt::LeftButton);
+        });
+        timer.start(1);
+        Program.RunSQL(script);
+        EXPECT_TRUE(Program.Main().GetQueryStatus().startsWith("Query aborted after "));
+        EXPECT_FALSE(button.isEnabled());
+    }
+
+    TTestProgram Program;
+    const QString File = Program.OpenNew("create table t(a integer, b text); insert into t values (1, 'x'), (2, 'y')");
+};
+
+} // namespace
+
+TEST_F(SQLTab, ShowsTheLastStatementThatReturnsRows)
+{
+    const std::pair<QString, QStringList> cases[] = {
+        {"select 1; select b from t; update t set a = a", {"x", "y"}},
+        {"create table u(c); insert into u values (7); with v as (select c from u) select c from v", {"7"}},
+        {".set param :a = 'y'\nselect a from t where b = :a", {"2"}},
+        {".reset params", {"2"}},
+        {"insert into t values (3, 'z') returning a", {"3"}}};
+    for (const auto& [script, rows] : cases) {
+        Program.RunSQL(script);
+        EXPECT_EQ(Program.Result(), rows) << script;
+    }
+    EXPECT_TRUE(Program.Main().GetQueryStatus().startsWith("Query executed in "));
+    EXPECT_EQ(Program.Main().GetRowsAffectedStatus(), "1 row affected, 4 total");
+    EXPECT_THAT(RunShell(File, "select count(*) from t;"), ElementsAre("3"));
+    EXPECT_EQ(Program.Main().GetCurrentGrid(), &Program.ScriptView().Grid());
+}
+
+TEST_F(SQLTab, AFailingStatementEndsTheScriptAndKeepsWhatRanBefore)
+{
+    const THandledFailures failures;
+    Program.RunSQL("create table u(c); selec 1; drop table t");
+    EXPECT_THAT(failures.Messages(), ElementsAre(testing::Truly([](auto& text) { return text.contains("syntax"); })));
+    EXPECT_THAT(RunShell(File, "select name from sqlite_master;"), ElementsAre("t", "u"));
+    EXPECT_TRUE(WaitUntil([&] { return Program.Tree().topLevelItem(0)->childCount() == 2; }));
+}
+
+TEST_F(SQLTab, AsksForEachMissingParameterAndCancelEndsTheRun)
+{
+    const TDialogDriver user({Typing("007"), Typing("8", "007"), Pressing("Cancel")});
+    Program.RunSQL("explain select :e; insert into t values (3, :b); insert into t values (4, :b);"
+                   "insert into t values (?, 'no'); delete from t");
+    EXPECT_THAT(RunShell(File, "select a, b from t where a > 1;"), ElementsAre("2|y", "3|007", "4|8"));
+    EXPECT_TRUE(user.Texts().last().contains("Please enter the value for ?1:"));
+}
+
+TEST_F(SQLTab, RunsWhatIsSelectedHoweverItCameToBe)
+{
+    TZentSynMemo& editor = Program.ScriptView().SynMemo();
+    Program.Script().SetSQL("select 1;\nselect\n'a;delete from t;';\nselect 3");
+    editor.SetCaretAndSelection({9, 1}, {1, 1}, {9, 1});
+    Program.Trigger("acExecuteSQL");
+    EXPECT_THAT(Program.Result(), ElementsAre("1"));
+
+    editor.SetCaretXY({4, 3});
+    Program.Trigger("acExecuteCurrentSQLStatement");
+    EXPECT_THAT(Program.Result(), ElementsAre("a;delete from t;"));
+
+    editor.SetCaretXY({1, 4});
+    Program.Trigger("acExecuteCurrentSQLLine");
+    EXPECT_THAT(Program.Result(), ElementsAre("3"));
+}
+
+TEST_F(SQLTab, StopEndsALongQueryAndADumpOfShortStatements)
+{
+    RunAndStop(Endless + "select count(*) from c; drop table t", &TDLSQLiteDatabase::IsBusy);
+    RunAndStop("begin;" + QString("insert into t values (0, '');").repeated(20'000) + "commit;",
+               [](TDLSQLiteDatabase& database) { return database.GetTotalChanges() > 0; });
+    EXPECT_THAT(RunShell(File, "select count(*) from t;"), ElementsAre("2"));
+}
+
+TEST_F(SQLTab, SaysSoWhenStoppingHasCostTheTransaction)
+{
+    const THandledFailures failures;
+    RunAndStop("begin; " + Endless + "insert into t select n, '' from c where n < 0", &TDLSQLiteDatabase::IsBusy);
+    EXPECT_THAT(failures.Messages(), ElementsAre("Stopping the statement has rolled back the open transaction."));
+}
+
+TEST_F(SQLTab, TheResultFollowsAnotherProgramInItsOrderAndPlace)
+{
+    Program.RunSQL("select a * 10 as n, b from t");
+    TDLQuery& query = *Program.Script().GetDataSet();
+    query.SetOrderClause("order by n desc");
+    query.Next();
+    RunShell(File, "update t set b = upper(b); create table other(c);");
+    EXPECT_TRUE(WaitUntil([&] { return query.FieldByName("b").GetDisplayText() == "X"; }));
+    EXPECT_THAT(Program.Result(), ElementsAre("20|Y", "10|X"));
+
+    RunShell(File, "drop table t;");
+    EXPECT_TRUE(WaitUntil([&] { return !query.GetActive(); }));
+}
+
+TEST_F(SQLTab, APragmaIsNeverRunAgain)
+{
+    Program.RunSQL("pragma user_version = 5");
+    RunShell(File, "pragma user_version = 6; create table other(c);");
+    ASSERT_TRUE(WaitUntil([&] { return Program.Main().GetCurrentMetadata()->FindTable("other"); }));
+    Program.Settings().SetShowRecordNumbers(true);
+    Program.Script().Refresh(nullptr);
+    ProcessEvents();
+    EXPECT_THAT(RunShell(File, "pragma user_version;"), ElementsAre("6"));
+}
+
+TEST_F(SQLTab, FormattingCanBeUndone)
+{
+    Program.Script().SetSQL("select a,b from t");
+    Program.Trigger("acFormatSQL");
+    EXPECT_TRUE(Program.Script().GetSQL().startsWith("SELECT"));
+    Program.ScriptView().SynMemo().Undo();
+    EXPECT_EQ(Program.Script().GetSQL(), "select a,b from t");
+}
