@@ -1,6 +1,7 @@
 #include "lumbra/ui/objecteditor/editors/PropertyEditor.h"
 
 #include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/objecteditor/layout/ViewControls.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
@@ -40,10 +41,9 @@ void TEditorRow::Fill(QWidget& control) const
 
 void TEditorRow::FillWithEdit(QWidget& edit) const
 {
-    constexpr int WidthInLetters = 50;
     Fill(edit);
     new TWheelNeedsFocus(edit);
-    View.Realign([&edit](const IUxGuide& guide) { edit.setMinimumWidth(WidthInLetters * guide.GetHorzBaseUnits()); });
+    View.Realign([&edit](const IUxGuide& guide) { edit.setMinimumWidth(LeastEditLetters * guide.GetHorzBaseUnits()); });
 }
 
 TZentButton& TEditorRow::AddSmallButton() const

@@ -53,6 +53,7 @@ TZentSynMemo& CreateSyntaxMemo(const TEditorRow& row)
     TSynGutter gutter = memo->GetGutter();
     gutter.Visible = !row.Descriptor.IsFalse("ShowGutter");
     gutter.ShowLineNumbers = true;
+    gutter.DigitCount = 10;
     memo->SetGutter(gutter);
 
     if (SameText(row.Descriptor.GetValue("Syntax"), "SQL")) {

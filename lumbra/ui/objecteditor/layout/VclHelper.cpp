@@ -11,6 +11,8 @@
 #include "platform/rtl/Localize.h"
 
 #include <QGuiApplication>
+#include <QLayout>
+#include <QScreen>
 #include <QTabBar>
 
 TVclHelper::TVclHelper(QWidget& container, TClass sourceClass, TEditorContextRef context)
@@ -81,9 +83,31 @@ void TVclHelper::MetricsChanged(QObject*)
 {
     if (TForm* form = GetForm(); form && GetUxGuide().GetMainForm() && form != GetUxGuide().GetMainForm())
         form->setFont(GetUxGuide().GetMainFont());
+    // The first call comes from the constructor.
+    if (!FPanel || FRealignments.empty())
+        return;
     for (const auto& setSizes : FRealignments)
         setSizes(GetUxGuide());
     AlignLabels();
+    // Layouts that are hidden don't pass new sizes on by themselves.
+    for (QWidget* control : FPanel->findChildren<QWidget*>())
+        control->updateGeometry();
+    FitForm();
+}
+
+void TVclHelper::FitForm()
+{
+    TForm* form = GetForm();
+    if (!form || FPanel->isHidden())
+        return;
+    QSize optimal = FPanel->sizeHint();
+    // The messages may come later, and must not push the rows out of sight.
+    if (FValidatorMemo && FValidatorMemo->isHidden())
+        optimal.rheight() += FValidatorMemo->height() + FValidatorMemo->parentWidget()->layout()->spacing();
+    optimal = optimal.boundedTo(form->screen()->availableSize() * 0.9);
+    form->setMinimumSize(optimal);
+    if (!form->isVisible())
+        form->resize(optimal);
 }
 
 void TVclHelper::AlignLabels()

@@ -57,10 +57,12 @@ private:
     void PageChanged(QObject* sender);
     void FocusFirstControl();
     void MetricsChanged(QObject* sender);
+    void FitForm();
 
     QPointer<TObjectViewPanel> FPanel;
     TPageList* FPageList = nullptr;
     TZentPageControl* FPageControl = nullptr;
+    QWidget* FValidatorMemo = nullptr;
     QHash<const QObject*, QList<TZentLabel*>> FLabelsByPage;
     TZentButton* FOkButton = nullptr;
     TZentButton* FApplyButton = nullptr;

@@ -13,13 +13,10 @@
 #include "platform/rtl/Localize.h"
 
 #include <QBoxLayout>
-#include <QScreen>
 #include <QShortcut>
 #include <QTabBar>
 
 namespace {
-
-const QString ValidatorMemoName = QStringLiteral("mmoValidator");
 
 TVclHelper& AsVcl(TObjectEditorHelper& helper)
 {
@@ -37,17 +34,19 @@ QBoxLayout& LayoutOf(QObject& container)
     return *CheckedCast<QBoxLayout>(AsWidget(container).layout());
 }
 
-void CreateValidator(TVclHelper& helper, QWidget& pages)
+/// Null when the context wants none.
+TZentMemo* CreateValidator(TVclHelper& helper, QWidget& pages)
 {
     const int rows = helper.GetContext() ? helper.GetContext()->GetValidatorRows() : 0;
     if (rows <= 0)
-        return;
+        return nullptr;
     auto* memo = new TZentMemo(&pages);
-    memo->SetName(ValidatorMemoName);
+    memo->SetName("mmoValidator");
     memo->setReadOnly(true);
     LayoutOf(pages).addWidget(memo);
     helper.Realign([=](const IUxGuide& guide) { memo->setFixedHeight(guide.GetTextBoxHeight() * rows); });
     new TValidator(helper, *memo);
+    return memo;
 }
 
 } // namespace
@@ -145,7 +144,7 @@ void TVclObjectEditor::CreatePageContainers(TObjectEditorHelper& helper, const T
             page->Groups().setSpacing(guide.GetSpacingUnrelatedControlsVert());
         });
     }
-    CreateValidator(view, *pages);
+    view.FValidatorMemo = CreateValidator(view, *pages);
 }
 
 QObject& TVclObjectEditor::CreateGroupBox(QObject& page, const QString& caption, TObjectEditorHelper& helper,
@@ -238,16 +237,5 @@ void TVclObjectEditor::ResizeFormContainer(TObjectEditorHelper& helper)
     const auto trace = TLogging::BeginProc("TVclObjectEditor.ResizeFormContainer");
     TVclHelper& view = AsVcl(helper);
     view.FPanel->show();
-    TForm* form = view.GetForm();
-    if (!form)
-        return;
-
-    QSize optimal = view.FPanel->sizeHint();
-    // The messages may come later, and must not push the rows out of sight.
-    if (const auto* memo = view.FPanel->findChild<TZentMemo*>(ValidatorMemoName); memo && memo->isHidden())
-        optimal.rheight() += memo->height() + memo->parentWidget()->layout()->spacing();
-    optimal = optimal.boundedTo(form->screen()->availableSize() * 0.9);
-    form->setMinimumSize(optimal);
-    if (!form->isVisible())
-        form->resize(optimal);
+    view.FitForm();
 }

@@ -74,6 +74,6 @@ void TPageBox::AddGroup(QWidget& group, bool alignToClient)
 
 QSize TPageBox::sizeHint() const
 {
-    // With room for the scroll bar, which would otherwise call for the second one.
-    return widget()->sizeHint() + QSize(style()->pixelMetric(QStyle::PM_ScrollBarExtent), 0);
+    const int roomForEdits = (EditLetters - LeastEditLetters) * GetUxGuide().GetHorzBaseUnits();
+    return widget()->sizeHint().expandedTo({widget()->minimumSizeHint().width() + roomForEdits, 0});
 }

@@ -9,6 +9,10 @@ class QVBoxLayout;
 
 // The controls of which the frame of a generated view is made.
 
+/// The width of an edit, in letters: what it asks for, and below which its page scrolls instead.
+inline constexpr int EditLetters = 50;
+inline constexpr int LeastEditLetters = 15;
+
 /// Holds all controls of one view, and fills its container.
 /// It hears of Esc only when the focused control has no use for the key, as an open list or a cell being edited has.
 class TObjectViewPanel : public TViewPanel {

@@ -42,7 +42,7 @@ TListPropertyHelper::TListPropertyHelper(const TEditorRow& row)
     : TEditorHelper(&row.View), FView(row.View), FProperty(row.Property), FGrid(new TZentListGrid(&row.Panel))
 {
     FDataSource.SetDataSet(&FDataSet);
-    FDataSource.OnDataChange = {this, [this](QObject*, TField*) { EnableButtonsLater(this); }};
+    FDataSource.OnDataChange = {this, &TListPropertyHelper::DataChange};
     FDataSource.OnStateChange = {this, [this](QObject*) { FView.EnableButtons(); }};
     FGrid->SetDataSource(&FDataSource);
     FGrid->OnSelecting = {this, &TListPropertyHelper::EnableButtonsLater};
@@ -128,6 +128,14 @@ void TListPropertyHelper::ExecuteIfOffered(TAction run)
     const auto found = std::ranges::find(FCommands, run, [](const auto& entry) { return entry.first.Run; });
     if (found != FCommands.end())
         Execute(TCommand(found->first));
+}
+
+void TListPropertyHelper::DataChange(QObject*, TField* field)
+{
+    // A Boolean property has no third state: the one after unchecked is checked.
+    if (field && field->GetDataType() == ftBoolean && field->IsNull() && FDataSet.IsEditing())
+        field->SetAsBoolean(true);
+    EnableButtonsLater(this);
 }
 
 /// The grid's selection follows the dataset only after that has told everybody.

@@ -42,6 +42,7 @@ private:
 
     void CreateButtons(const TEditorRow& row);
     void Execute(const TCommand& command);
+    void DataChange(QObject* sender, TField* field);
     void EnableButtons();
     void EnableButtonsLater(QObject* sender);
     void KeyDown(QObject* sender, QKeyCombination& key);
