@@ -4,10 +4,12 @@
 #include "bench/support/Comparison.h"
 #include "lumbra/core/Startup.h"
 #include "lumbra/schema/items/SQLiteParts.h"
+#include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/objecteditor/ObjectDataSet.h"
 #include "lumbra/ui/objecteditor/Startup.h"
 #include "lumbra/ui/options/SettingsViewModels.h"
 #include "lumbra/ui/settings/Settings.h"
+#include "platform/rtl/Format.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -177,6 +179,8 @@ int main(int argc, char** argv)
     TStartup startup;
     StartObjectEditor(startup);
     StartOptions(startup);
+    QWidget mainForm;
+    GetUxGuide().SetMainForm(&mainForm);
 
     TColumns many(ScaledSize(10'000));
     TColumns few(10);
@@ -194,5 +198,9 @@ int main(int argc, char** argv)
     Compare({.Name = "options: build and show",
              .Ours = [&] { ShowOptions(settings); },
              .Reference = [&] { ShowPlainOptions(viewModel, settings); },
+             .Rounds = 11});
+    Compare({.Name = "options: build and show, both searching for SQLite libraries",
+             .Ours = [&] { ShowOptions(settings); },
+             .Reference = [&] { ShowPlainOptions(TLumbraSettingsViewModel(), settings); },
              .Rounds = 11});
 }
