@@ -102,3 +102,12 @@ TEST(Catalog, ABareNameMeansMainEvenWhereATemporaryTableHidesIt)
     db->DropTable("t");
     EXPECT_THAT(db->GetTableNames(), ElementsAre("temp.t"));
 }
+
+TEST(Catalog, ReadsANameThatIsStoredAsABlob)
+{
+    TTestDatabase db("create table t(a)");
+    db->Close();
+    db.Shell("pragma writable_schema = on; update sqlite_master set name = cast(name as blob)");
+    db->Open();
+    EXPECT_THAT(db->GetTableNames(), ElementsAre("t"));
+}

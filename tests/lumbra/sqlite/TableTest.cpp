@@ -284,3 +284,24 @@ TEST(Table, AWindowOfLargeRowsEndsAtItsBudgetAndLosesNone)
         EXPECT_EQ(Text(*rows, "id"), "20");
     }
 }
+
+TEST(Table, NamesTheFieldsThatLinkItToItsMaster)
+{
+    TTestDatabase db("create table m(a); create table d(k int primary key, [the a]); create index i on d([the a], k)");
+    TOpenTable master(db, "m");
+    TDataSource source;
+    source.SetDataSet(&master);
+    TOpenTable detail(db, "d");
+    detail.SetMasterFields("a");
+    detail.SetMasterSource(&source);
+
+    QList<TField*> masterFields;
+    QList<TField*> detailFields;
+    detail.GetDetailLinkFields(masterFields, detailFields);
+    EXPECT_EQ(masterFields, master.GetFieldList("a"));
+    EXPECT_EQ(detailFields, detail.GetFieldList("k"));
+    detail.SetIndexName("i");
+    detail.GetDetailLinkFields(masterFields, detailFields);
+    EXPECT_EQ(detailFields, detail.GetFieldList("[the a];k"));
+    EXPECT_EQ(db->FormatFieldsList(detail.GetIndexDefs().IndexByName("i").Fields), "[the a], [k]");
+}
