@@ -72,7 +72,7 @@ private:
 /// Straight into the store: nobody watches these rows come.
 TStoredValues AppendRows(TDLMemDataSet& dataSet, const TJSONValue& rows)
 {
-    TStoredValues stored;
+    TStoredValues stored(dataSet.GetFieldCount());
     TFieldFinder finder(dataSet.GetFields());
     for (const TJSONValue& row : rows.GetArray()) {
         CheckJSONKind(&row, &TJSONValue::IsObject, "TJSONObject");
@@ -84,8 +84,10 @@ TStoredValues AppendRows(TDLMemDataSet& dataSet, const TJSONValue& rows)
             const TField& field = dataSet.GetFields()[index];
             const TImportedValue value = ValueFromJSON(member.value, field.GetDataType());
             record->SetField(field, value.Typed);
-            if (value.Stored)
-                stored.insert({dataSet.GetUnfilteredCount(), index}, *value.Stored);
+            if (value.Stored) {
+                stored[index].resize(dataSet.GetUnfilteredCount());
+                stored[index].append(*value.Stored);
+            }
         }
         dataSet.InternalAddRecData(std::move(record));
     }
@@ -103,7 +105,7 @@ TStoredValues LoadJSONIntoMemDataSet(TDLMemDataSet& dataSet, QIODevice& stream)
     dataSet.Open();
     const TJSONValue* rows = FindArray(document, "rows");
     if (!rows)
-        return {};
+        return TStoredValues(dataSet.GetFieldCount());
     TStoredValues stored = AppendRows(dataSet, *rows);
     dataSet.Refresh();
     dataSet.First();

@@ -47,7 +47,7 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
         TField& dest = target.FieldByName(destFields[index]);
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
-            pairs.append({&source, source.GetIndex(), &dest});
+            pairs.append({&source, FSettings ? QVariantList() : FStoredValues[source.GetIndex()], &dest});
     }
     if (pairs.isEmpty())
         return;
@@ -105,11 +105,11 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
     const TDLRecData& record = *FDataSet.GetStoredRecord(row);
     for (const TFieldPair& pair : pairs) {
         const QVariant value = pair.Source->ValueIn(record);
-        const auto stored = FStoredValues.constFind({row, pair.SourceIndex});
+        const bool isStored = row < pair.StoredValues.size() && !VarIsNull(pair.StoredValues[row]);
         if (FSettings && !VarIsNull(value))
             AssignText(*pair.Dest, value.toString(), *FSettings);
         else
-            CopyValue(value, stored == FStoredValues.cend() ? nullptr : &*stored, pair, statement);
+            CopyValue(value, isStored ? &pair.StoredValues[row] : nullptr, pair, statement);
     }
 }
 

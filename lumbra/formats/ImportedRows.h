@@ -24,7 +24,8 @@ public:
 private:
     struct TFieldPair {
         const TField* Source;
-        int SourceIndex;
+        /// That field's, by row.
+        QVariantList StoredValues;
         TField* Dest;
     };
     using TFieldPairs = QList<TFieldPair>;

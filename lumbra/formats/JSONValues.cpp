@@ -42,7 +42,7 @@ const TColumnType ColumnTypes[] = {
 };
 
 /// In the order of TExportValue::TKind.
-constexpr const char* StorageNames[] = {"null", "integer", "real", "text", "rawtext", "blob"};
+constexpr std::string_view StorageNames[] = {"null", "integer", "real", "text", "rawtext", "blob"};
 /// In the order of rapidjson::Type.
 constexpr const char* JSONClassNames[] = {"TJSONNull",  "TJSONFalse",  "TJSONTrue",  "TJSONObject",
                                           "TJSONArray", "TJSONString", "TJSONNumber"};
@@ -102,15 +102,18 @@ QVariant ReadingOf(const QVariant& stored, TFieldType type)
     }
     if (!DateTimeFieldTypes.Contains(type))
         return {};
+    const auto inCalendar = [](TDateTime moment) {
+        static const TDateTime First = EncodeDate(1, 1, 1);
+        static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
+        return moment >= First && moment < Beyond ? VarFrom(moment) : QVariant();
+    };
     const TNumTimeType numbers = StorageOptions().NumTimeType;
-    const std::optional<TDateTime> moment =
-        kind == TVarType::String    ? TryISO8601ToDateTime(stored.toString(), numbers)
-        : kind == TVarType::Integer ? Int64ToDateTimeByKind(numbers, stored.toLongLong())
-        : kind == TVarType::Float   ? FloatToDateTimeByKind(numbers, stored.toDouble())
-                                    : std::optional<TDateTime>();
-    static const TDateTime First = EncodeDate(1, 1, 1);
-    static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
-    return moment && *moment >= First && *moment < Beyond ? VarFrom(*moment) : QVariant();
+    switch (kind) {
+    case TVarType::Integer: return inCalendar(Int64ToDateTimeByKind(numbers, stored.toLongLong()));
+    case TVarType::Float: return inCalendar(FloatToDateTimeByKind(numbers, stored.toDouble()));
+    case TVarType::String: return inCalendar(TryISO8601ToDateTime(stored.toString(), numbers).value_or(NAN));
+    default: return {};
+    }
 }
 
 QVariant ParseReading(const QString& text, TFieldType type)
@@ -194,10 +197,10 @@ QVariant Required(const std::optional<Value>& value, const QString& text, const 
 
 QVariant StoredFromJSON(const TJSONValue& object)
 {
-    const QString name = object.MemberCount() == 1 ? JSONToString(object.MemberBegin()->name) : QString();
+    const std::string_view name = object.MemberCount() == 1 ? object.MemberBegin()->name.GetString() : "";
     const auto kind = TExportValue::TKind(std::ranges::find(StorageNames, name) - std::begin(StorageNames));
     if (kind == Null || kind > Blob)
-        throw EConvertError(Localize("Unsupported data type ") + name);
+        throw EConvertError(Localize("Unsupported data type ") + QString::fromUtf8(name.data()));
     const QByteArrayView bytes = BytesOf(object.MemberBegin()->value);
     const QString text = DecodeText(bytes);
     switch (kind) {
@@ -268,7 +271,7 @@ TJSONValue ValueToJSON(const TExportValue& value, TFieldType type, TJSONAllocato
 {
     TJSONValue result = TypedJSON(value, ReadType(type), allocator);
     if (result.IsNull())
-        result.SetObject().AddMember(rapidjson::StringRef(StorageNames[int(value.Kind)]),
+        result.SetObject().AddMember(rapidjson::StringRef(StorageNames[int(value.Kind)].data()),
                                      StringToJSON(StoredText(value), allocator), allocator);
     return result;
 }

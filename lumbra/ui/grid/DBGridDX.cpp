@@ -233,6 +233,7 @@ void TZentDBGridDX::TitleClicked(int column)
     BeforeSort(this);
     FSorting->TitleClicked(column, QApplication::keyboardModifiers());
     AfterSort(this);
+    FView->ShowCurrentRow();
 }
 
 bool TZentDBGridDX::GetShowFilter() const

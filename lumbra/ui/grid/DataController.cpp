@@ -81,7 +81,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
         if (FDisabledStateChanged)
             DataSetChanged();
         break;
-    case deDataSetScroll: break;
+    case deDataSetScroll: View.ShowCurrentRow(); break;
     case deRecordChange: return OnRecordChanged();
     default: return;
     }

@@ -206,6 +206,6 @@ bool TGridGestures::Move(int key, bool toEnd)
     default: return false;
     }
     // Also where the cursor could go no further: the user wants to see it.
-    FView.SetCurrentRow(FView.GetCurrentRow());
+    FView.ShowCurrentRow();
     return true;
 }

@@ -87,6 +87,7 @@ public:
     int GetCurrentColumn() const { return std::min(FCurrentColumn, ColumnCount() - 1); }
     void SetCurrentColumn(int column);
     QModelIndex GetCurrentCell() const;
+    void ShowCurrentRow() { ScrollToRow(FCurrentRow); }
     TRowMark GetRowMark() const { return FRowMark; }
     void SetRowMark(TRowMark mark);
 

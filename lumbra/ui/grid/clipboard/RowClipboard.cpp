@@ -116,6 +116,7 @@ void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks
     exporter.DataSet = &dataSet;
     exporter.Bookmarks = bookmarks;
     exporter.FieldNames = fieldNames;
+    dataSet.CheckBrowseMode();
     const TControlsDisabled disabled(dataSet);
     CopyRowsToClipboard(exporter.ChooseRows(), privateFormat);
 }

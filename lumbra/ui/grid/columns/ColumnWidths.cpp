@@ -80,6 +80,7 @@ void TColumnSizer::MeasureColumns()
         FFieldsSignature = signature;
         FWidths.Clear();
         FData.View.SetCurrentColumn(0);
+        FData.View.ShowCurrentRow();
     }
     if (!FAutoWidth) {
         MeasureTitles();

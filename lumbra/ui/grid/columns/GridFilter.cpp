@@ -196,6 +196,7 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
     if (!dataSet || FFiltering)
         return;
     FilterDataSet(*dataSet, filter, criteria.Active && !filter.isEmpty());
+    FData.View.ShowCurrentRow();
     FCriteria = std::move(criteria);
     FFilterText = std::move(filter);
 }

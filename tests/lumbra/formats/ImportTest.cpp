@@ -1,0 +1,155 @@
+#include "lumbra/core/dataset/MemDataSet.h"
+#include "lumbra/formats/ImportJSON.h"
+#include "lumbra/formats/TextImport.h"
+#include "lumbra/formats/TextParser.h"
+#include "tests/lumbra/sqlite/Fixtures.h"
+
+#include <QBuffer>
+
+namespace {
+
+struct TStream : QBuffer {
+    explicit TStream(const QByteArray& bytes)
+    {
+        setData(bytes);
+        open(ReadOnly);
+    }
+};
+
+void LoadText(TDLMemDataSet& rows, const QByteArray& text)
+{
+    TStream stream(text);
+    LoadTextIntoMemDataSet(rows, stream, TTextFormat::Detect(stream, TEncoding::UTF8()));
+}
+
+QStringList Described(const TDataSet& rows)
+{
+    QStringList fields;
+    for (const TField* field : rows.GetFields())
+        fields << field->GetFieldName() + ' ' + FieldTypeName(field->GetDataType());
+    return fields;
+}
+
+} // namespace
+
+TEST(TextParser, ReadsRecords)
+{
+    using namespace Qt::StringLiterals;
+    const std::tuple<char16_t, QByteArray, QList<QVariantList>> cases[] = {
+        {u',', "a,\"b\"\"c\",d\r\na,\"\",,\n", {{"a", "b\"c", "d"}, {"a", "", {}, {}}}},
+        {u',', "\"two\r\nlines\" ,x\r\r1", {{"two\nlines", "x"}, {QVariant()}, {"1"}}},
+        {u'\t', "\"a\t\n\n\tb", {{"\"a", ""}, {"", "b"}}},
+        {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
+        {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
+    for (const auto& [delimiter, text, expected] : cases) {
+        TStream stream(text);
+        const auto parser = TTextParser::Create(TBuffer(stream, TEncoding::UTF8()), delimiter);
+        QList<QVariantList> records;
+        while (!parser->Eof())
+            records.append(parser->ReadValues());
+        EXPECT_EQ(records, expected) << text.toStdString();
+    }
+}
+
+TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
+{
+    const std::tuple<QByteArray, char16_t, char16_t> cases[] = {
+        {"a;b\n1,5;2\n2,25;4", u';', u','},  {"a,b\n1,2", u',', u'.'}, {"a\tb\n1,234.5\tx,y\n1\t2", u'\t', u'.'},
+        {"a|b|c\n1|2|3\n4|5|6", u'|', u','}, {"x\ty", 0, u','},        {"name\nSmith, John\nDoe, Jane", 0, u','},
+        {"e-mail\na@b\nc@d", 0, u','}};
+    for (const auto& [text, delimiter, decimal] : cases) {
+        TStream stream(text);
+        const TTextFormat format = TTextFormat::Detect(stream, TEncoding::UTF8());
+        EXPECT_EQ(format.Delimiter.unicode(), delimiter) << text.toStdString();
+        EXPECT_EQ(format.DecimalSeparator.unicode(), decimal) << text.toStdString();
+    }
+}
+
+TEST(TextImport, EachColumnGetsTheNarrowestType)
+{
+    TDLMemDataSet rows;
+    LoadText(rows, "id;ID;id;zip;ok;data;note;gap\nx;1,5;a;007;TRUE;x'41';\"a\nb\";1\n2;2;b;12;false;;c;\n");
+    EXPECT_THAT(Described(rows), ElementsAre("id ftWideString", "ID_1 ftFloat", "id_2 ftWideString", "zip ftWideString",
+                                             "ok ftBoolean", "data ftBlob", "note ftWideMemo", "gap ftWideString"));
+    EXPECT_THAT(Column(rows, "id_2"), ElementsAre("a", "b"));
+
+    LoadText(rows, "n\tf\n1.234\t1,5\n\t2,5\n");
+    EXPECT_THAT(Described(rows), ElementsAre("n ftLargeint", "f ftFloat"));
+    EXPECT_THAT(Column(rows, "n"), ElementsAre("1234", ""));
+}
+
+TEST(TextImport, DamagedRecordsAreErrorsUnlessIgnored)
+{
+    const QByteArray text = "a,b\n1,5\" pipe\n2,\"6\" x 4\"\n3,x,y\n4,fine,,\n5,\"open\n6,swallowed\n";
+    TDLMemDataSet rows;
+    EXPECT_RAISES(LoadText(rows, text), Exception, "Line 1: CSV parser error: unexpected double-quote character.");
+
+    TTextImporter importer;
+    importer.IgnoreErrors = true;
+    QString progress;
+    importer.OnProgress = [&](QObject*, const QString& message, bool&) { progress = message; };
+    TStream stream(text);
+    importer.DetectFields(rows, stream, {}, TFieldTyping::Text);
+    importer.LoadDataSet(rows, stream, {});
+    EXPECT_THAT(Column(rows, "b"), ElementsAre("fine"));
+    EXPECT_EQ(importer.Errors.size(), 4);
+    EXPECT_EQ(importer.Errors.value(2), "Line 3: The row has 3 values, but there are only 2 columns");
+    EXPECT_EQ(progress, "1 rows imported, 4 rows skipped");
+}
+
+TEST(TextImport, ACancelledDetectionCreatesNothing)
+{
+    TTextImporter importer;
+    importer.OnProgress = [](QObject*, const QString&, bool& canceled) { canceled = true; };
+    TStream stream(QByteArray("1,2\n").repeated(2000));
+    TDLMemDataSet rows;
+    importer.DetectFields(rows, stream, {}, TFieldTyping::AutoDetect);
+    EXPECT_EQ(rows.GetFieldCount(), 0);
+}
+
+TEST(TextImport, NamesFromTheTextCannotChangeTheInsert)
+{
+    TTestDatabase db(R"(create table t("[a]) --" text, n, b))");
+    TStream stream("[a]) --;n;b\n1.10;1,5;x'41'\nx\n");
+    const TTextFormat format{.Delimiter = u';', .DecimalSeparator = u','};
+    TTextImporter importer;
+    importer.OnSQLCallback = [&](const QString& sql, const TParams& params) {
+        db->Execute(sql, {params[0].GetValue(), params[1].GetValue(), params[2].GetValue()});
+    };
+    TDLMemDataSet columns;
+    importer.DetectFields(columns, stream, format, TFieldTyping::AutoDetect);
+    importer.SQLImport(columns, stream, format, "main.t");
+    EXPECT_THAT(db.Shell(R"(select quote("[a]) --"), quote(n), quote(b) from t)"),
+                ElementsAre("'1.10'|1.5|X'41'", "'x'|NULL|NULL"));
+}
+
+TEST(JSONImport, MakesFieldsAndRows)
+{
+    TStream stream(R"({"columns":[{"name":"s","type":"WideString","size":20},{"name":"m","type":"text","size":0},
+        {"name":"c","type":"CURRENCY","size":0},{"name":"b","type":"blob","size":0}],
+        "rows":[{"c":1.23456,"s":"x","b":"no base64!","other":1},{"m":{"blob":"QQ=="},"b":"QU\r\nI=","s":null}]})");
+    TDLMemDataSet rows;
+    const TStoredValues stored = LoadJSONIntoMemDataSet(rows, stream);
+    EXPECT_THAT(Described(rows), ElementsAre("s ftWideString", "m ftWideMemo", "c ftCurrency", "b ftBlob"));
+    EXPECT_EQ(rows.GetFieldValues("s;m;c;b"), (QVariantList{"x", {}, VarFrom(Currency::FromScaled(12346)), {}}));
+    rows.Next();
+    EXPECT_EQ(rows.GetFieldValues("s;b"), (QVariantList{{}, QByteArray("AB")}));
+    EXPECT_EQ(stored, (TStoredValues{{}, {QVariant(), QByteArray("A")}, {}, {}}));
+}
+
+TEST(JSONImport, RefusesWhatItCannotRead)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {R"("xml")", "1", "Unsupported data type xml"},
+        {"5", "1", "Conversion from TJSONNumber to string is not supported"},
+        {R"("boolean")", "1", "Conversion from TJSONNumber to Boolean is not supported"},
+        {R"("integer")", R"({"integer":"x"})", "'x' is not a valid integer value"},
+        {R"("date")", R"("soon")", "'soon' is not a valid date value"},
+        {R"("text")", "]", "The data is not a valid JSON object"}};
+    for (const auto& [type, value, message] : cases) {
+        TStream stream(
+            Format(R"({"columns":[{"name":"v","type":%s,"size":0}],"rows":[{"v":%s}]})", type, value).toUtf8());
+        TDLMemDataSet rows;
+        EXPECT_RAISES(LoadJSONIntoMemDataSet(rows, stream), EConvertError, message);
+    }
+}
