@@ -127,6 +127,17 @@ TEST_F(ObjectDataSet, ItemsOfAListThatDoesNotOwnThemAreFollowedToo)
     EXPECT_EQ(Field("Name").GetAsString(), "x");
 }
 
+TEST_F(ObjectDataSet, UnderAFilterRecordsStillMeanTheirOwnObjects)
+{
+    DataSet.SetFilter("Name <> 'a'");
+    DataSet.SetFiltered(true);
+    DataSet.Delete();
+    EXPECT_EQ(Rows(), "2c");
+    (*People)[0]->SetName("x");
+    EXPECT_EQ(Rows(), "1x 2c");
+    EXPECT_EQ(DataSet.GetCurrent(), (*People)[1]);
+}
+
 TEST_F(ObjectDataSet, OnlyTheEditedCellIsWritten)
 {
     TSQLiteIndexInfo index;

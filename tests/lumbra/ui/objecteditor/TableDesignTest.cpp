@@ -223,16 +223,17 @@ TEST_F(TableDesign, IndexesAreCopiedWithTheirColumnsAndEditedInNestedLists)
         QTest::keyClick(list->view(), Qt::Key_Return);
         PressButton(form, "OK");
     };
-    const TDialogDriver user({Naming("copied", "OK"), nameTheExpression});
+    const TDialogDriver user({Naming("copied", "OK"), nameTheExpression, Pressing("Yes")});
     Press(indexes, "Copy", {0});
     Press(indexes, "Paste");
     Press(indexes, "Modify");
     Press(indexes, "Modify", {1});
+    Press(indexes, "Delete", {0});
     PressButton(Panel, "Apply");
 
     EXPECT_THAT(RunShell(File, "select i.name, c.name from pragma_index_list('t') i, pragma_index_info(i.name) c"
                                " order by 1"),
-                ElementsAre("by_name|name", "by_sum|note", "copied|name"));
+                ElementsAre("by_sum|note", "copied|name"));
 }
 
 TEST_F(TableDesign, AFailedApplyKeepsTheEditsAndEscInACellOnlyLeavesIt)

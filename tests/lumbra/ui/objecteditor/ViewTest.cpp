@@ -8,6 +8,7 @@
 #include "lumbra/ui/objecteditor/layout/VclHelper.h"
 
 #include <QApplication>
+#include <QColorDialog>
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QLabel>
@@ -53,7 +54,6 @@ TEST_F(ObjectView, EachKindOfPropertyIsEditedAndReachesTheSourceOnlyWithApply)
     PressButton(Panel, "fpFixed");
     PressButton(Panel, "fsBold");
     PressButton(Panel, "fsUnderline");
-    RowControl<TZentColorBox>(Panel, "Color").SetSelected(TColor(0x123456));
     TypeInto(RowControl<TZentMemo>(Panel, "Lines"), "one");
     const auto choose = [](const QString& path) {
         return [path](QDialog& dialog) {
@@ -61,10 +61,15 @@ TEST_F(ObjectView, EachKindOfPropertyIsEditedAndReachesTheSourceOnlyWithApply)
             dialog.accept();
         };
     };
-    const TDialogDriver user({choose(file), choose(folder.Path()), [](QDialog& dialog) {
+    const auto mix = [](QDialog& dialog) {
+        static_cast<QColorDialog&>(dialog).setCurrentColor(QColor(0x56, 0x34, 0x12));
+        dialog.accept();
+    };
+    const TDialogDriver user({mix, choose(file), choose(folder.Path()), [](QDialog& dialog) {
                                   static_cast<QFontDialog&>(dialog).setCurrentFont(QFont(dialog.font().family(), 22));
                                   dialog.accept();
                               }});
+    QTest::keyClick(&RowControl<TZentColorBox>(Panel, "Color"), Qt::Key_Home);
     for (const char* name : {"File", "Folder"})
         PressButton(*RowControl<QLineEdit>(Panel, name).parentWidget(), "...");
     PressButton(Panel, "Modify");
@@ -146,6 +151,30 @@ TEST_F(ObjectView, ShowingAChoiceNeverChangesIt)
     PressButton(Panel, "NOCASE");
     PressButton(Panel, "Apply");
     EXPECT_EQ(Sample.GetChoice(), "NOCASE");
+}
+
+TEST_F(ObjectView, NamesAreChosenFromThoseOnOfferOrElseTyped)
+{
+    QStringList offered;
+    Show(Sample, [&](TObjectViewModel& model) {
+        model.Add<TFieldListProperty>("Lines", "Label=Key").OnGetItems = [&](QObject*, QObject*, TStringList& items) {
+            items.SetLines(offered);
+        };
+    });
+    const TDialogDriver user({[](QDialog& prompt) {
+                                  TypeInto(*prompt.findChild<QLineEdit*>(), "[A, B], gone");
+                                  PressButton(prompt, "OK");
+                              },
+                              [](QDialog& chooser) {
+                                  PressButton(chooser, "Add->");
+                                  PressButton(chooser, "OK");
+                              }});
+    PressButton(Panel, "...");
+    EXPECT_EQ(RowControl<QLineEdit>(Panel, "Lines").text(), "[A, B], [gone]");
+    offered = QStringList{"c", "a, b"};
+    PressButton(Panel, "...");
+    PressButton(Panel, "Apply");
+    EXPECT_THAT(Sample.GetLines()->Lines(), ElementsAre("a, b", "c"));
 }
 
 TEST_F(ObjectView, TheWheelChangesOnlyTheControlWithTheFocus)
