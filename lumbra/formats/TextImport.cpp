@@ -216,6 +216,13 @@ void LoadTextIntoMemDataSet(TDLMemDataSet& dataSet, QIODevice& stream, const TTe
 {
     TTextImporter importer;
     importer.DetectFields(dataSet, stream, format, typing);
-    importer.LoadDataSet(dataSet, stream, format);
+    if (typing == TFieldTyping::Text) {
+        dataSet.Open();
+        TTextImportTargetStore store(dataSet);
+        importer.ImportRows(dataSet, stream, format, store);
+        dataSet.Refresh();
+    } else {
+        importer.LoadDataSet(dataSet, stream, format);
+    }
     dataSet.First();
 }

@@ -45,9 +45,10 @@ public:
     void LoadDataSet(TDataSet& dataSet, QIODevice& stream, const TTextFormat& format);
     /// Hands OnSQLCallback one INSERT for each row. The dataset only tells the columns and their types.
     void SQLImport(const TDataSet& dataSet, QIODevice& stream, const TTextFormat& format, const QString& tableName);
+    /// The same for any target.
+    void ImportRows(const TDataSet& dataSet, QIODevice& stream, const TTextFormat& format, TTextImportTarget& target);
 
 private:
-    void ImportRows(const TDataSet& dataSet, QIODevice& stream, const TTextFormat& format, TTextImportTarget& target);
     bool TryLine(qint64 line, const std::function<void()>& work);
     void Progress(const QString& message) { OnProgress(this, message, FCanceled); }
 

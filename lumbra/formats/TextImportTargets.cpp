@@ -1,7 +1,7 @@
 #include "lumbra/formats/TextImportTargets.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/formats/TextValues.h"
 #include "platform/rtl/Format.h"
 
@@ -19,6 +19,14 @@ void TTextImportTargetDataSet::AddRow(const QVariantList& values)
     });
     if (auto* dataSet = qobject_cast<TDLDataSet*>(&FDataSet))
         dataSet->DiscardData(BinaryFieldTypes);
+}
+
+void TTextImportTargetStore::AddRow(const QVariantList& values)
+{
+    std::unique_ptr<TDLRecData> record = FDataSet.CreateRecData();
+    for (qsizetype column = 0; column < std::min(values.size(), FFields.size()); ++column)
+        record->SetField(*FFields.at(column), values[column]);
+    FDataSet.InternalAddRecData(std::move(record));
 }
 
 void TTextImportDestSQL::SetColumns(const QStringList& names, const QList<TField*>& fields)

@@ -35,6 +35,20 @@ private:
     QList<TField*> FFields;
 };
 
+/// Puts each row straight into the store of a dataset in memory that has one text field for each column.
+/// The dataset shows the rows after a refresh.
+class TTextImportTargetStore : public TTextImportTarget {
+public:
+    explicit TTextImportTargetStore(TDLMemDataSet& dataSet) : TTextImportTarget({}), FDataSet(dataSet) {}
+
+    void SetColumns(const QStringList&, const QList<TField*>& fields) override { FFields = fields; }
+    void AddRow(const QVariantList& values) override;
+
+private:
+    TDLMemDataSet& FDataSet;
+    QList<TField*> FFields;
+};
+
 /// Makes an INSERT with parameters of each row.
 class TTextImportDestSQL : public TTextImportTarget {
 public:

@@ -6,6 +6,22 @@
 
 #include <QStringConverter>
 
+namespace {
+
+/// In one pass: QString::replace would move the rest of the text for every thousand lines.
+void UnifyLineEnds(QString& text)
+{
+    QChar* written = text.data();
+    bool afterReturn = false;
+    for (const QChar character : std::as_const(text)) {
+        if (!std::exchange(afterReturn, character == u'\r') || character != u'\n')
+            *written++ = character == u'\r' ? u'\n' : character;
+    }
+    text.truncate(written - text.constData());
+}
+
+} // namespace
+
 TBuffer::TBuffer(QIODevice& stream, const TEncoding& encoding, qint64 limit)
 {
     stream.reset();
@@ -16,7 +32,7 @@ TBuffer::TBuffer(QIODevice& stream, const TEncoding& encoding, qint64 limit)
         FData.remove(0, 1);
     while (FData.endsWith(QChar()))
         FData.chop(1);
-    FData.replace(CrLf, "\n").replace(u'\r', u'\n');
+    UnifyLineEnds(FData);
     if (FData.endsWith(u'\n'))
         FData.chop(1);
 }
