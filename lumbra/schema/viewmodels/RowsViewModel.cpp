@@ -164,7 +164,7 @@ bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTime
     const auto setPause =
         qScopeGuard([&] { pause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start)); });
     try {
-        load();
+        OnLongWork ? OnLongWork(load) : load();
         return true;
     } catch (const Exception& failure) {
         if (!IsLockFailure(failure)) {

@@ -20,6 +20,9 @@ class TRowsViewModel : public TViewModel {
     Q_PROPERTY(bool ShowRecordCount READ GetShowRecordCount WRITE SetShowRecordCount)
     Q_PROPERTY(NumTime::TNumTimeType NumTimeType READ GetNumTimeType WRITE SetNumTimeType)
 public:
+    /// The handler runs each loading of the rows, which may take long.
+    TMethodOf<const std::function<void()>&> OnLongWork;
+
     TDLSQLDataSet& Rows() const { return *FDataSet; }
 
     bool GetShowImages() const { return FShowImages; }

@@ -3,6 +3,7 @@
 #include "lumbra/ui/controls/MemoText.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
+#include "lumbra/ui/controls/Links.h"
 
 #include <QScopedValueRollback>
 #include <QTextBlock>
@@ -95,6 +96,11 @@ void TZentMemo::TextChanged()
         return;
     FEdited = true;
     OnChange(this);
+}
+
+TZentRichEdit::TZentRichEdit(QWidget* parent) : TZentMemo(parent)
+{
+    ShowLinks(*this);
 }
 
 QPoint TZentRichEdit::CharCaretPos() const

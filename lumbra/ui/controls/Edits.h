@@ -94,10 +94,11 @@ private:
     bool FEdited = false;
 };
 
+/// A memo whose web and mail addresses can be clicked.
 class TZentRichEdit : public TZentMemo {
     Q_OBJECT
 public:
-    explicit TZentRichEdit(QWidget* parent = nullptr) : TZentMemo(parent) {}
+    explicit TZentRichEdit(QWidget* parent = nullptr);
 
     /// Column and line, both from 0. A surrogate pair or a letter with its accents is one column.
     QPoint CharCaretPos() const;

@@ -70,8 +70,12 @@ bool TOpenDialogVcl::Confirm(const QString& name) const
         ShowMessageDlg(Localize("%s\nFile not found.", file.fileName()), mtWarning);
         return false;
     }
-    if (!file.exists() || !FIsSaveDialog || !FOptions.testFlag(ofOverwritePrompt))
-        return true;
+    return !FIsSaveDialog || !FOptions.testFlag(ofOverwritePrompt) || MayOverwrite(name);
+}
+
+bool MayOverwrite(const QString& fileName)
+{
+    const QFileInfo file(fileName);
     const QString question = Localize("%s already exists.\nDo you want to replace it?", file.fileName());
-    return CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNo)->ShowModal() == mrYes;
+    return !file.exists() || CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNo)->ShowModal() == mrYes;
 }

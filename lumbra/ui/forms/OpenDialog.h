@@ -43,5 +43,8 @@ private:
     bool FIsSaveDialog = false;
 };
 
+/// Asks the user, if there is such a file.
+bool MayOverwrite(const QString& fileName);
+
 /// An IOpenDialog filter as Qt wants it. Patterns count in both cases, and "*.*" shows names without a dot too.
 QStringList ToNameFilters(const QString& filter);

@@ -50,6 +50,7 @@ void TZentDBGridDX::ConnectParts()
                                    FSorting->DataSetChanged();
                                    DataSetChanged();
                                }};
+    FData->OnLongWork = {this, &TZentDBGridDX::RunLongWork};
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
     // With room for the next characters.

@@ -165,6 +165,9 @@ public:
     /// Nothing when the rows cannot be changed. Rows deleted before a failure stay deleted.
     void DeleteSelected(TConfirm confirm);
     virtual void EditRecord() {}
+    /// Sorting, filtering and going to the last row pass through here: a descendant may let the user stop them.
+    /// The work only reads.
+    virtual void RunLongWork(const std::function<void()>& work) { work(); }
 
 protected:
     virtual void DoDblClick() { OnDblClick(this); }

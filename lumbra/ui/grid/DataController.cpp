@@ -133,7 +133,10 @@ void TZentGridDBDataController::First()
 
 void TZentGridDBDataController::Last()
 {
-    Move(&TDataSet::Last);
+    Move([this](TDataSet& dataSet) {
+        dataSet.CheckBrowseMode();
+        OnLongWork([&] { dataSet.Last(); });
+    });
 }
 
 QList<TBookmark> TZentGridDBDataController::GetBookmarks(const TGridSelection& selection) const

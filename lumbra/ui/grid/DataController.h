@@ -23,6 +23,8 @@ public:
     TMethodOf<> OnUpdateData;
     /// The current record is another, or holds other values.
     TMethodOf<> OnRecordChanged;
+    /// The handler runs work that only reads, but may take long.
+    TMethodOf<const std::function<void()>&> OnLongWork = [](const std::function<void()>& work) { work(); };
 
     TDataSource* GetDataSource() const { return Model.GetDataSource(); }
     void SetDataSource(TDataSource* value);

@@ -31,7 +31,7 @@ TEST(Builder, QuotesAllButOneCompleteQuotedName)
 
 TEST(Words, KeywordsAndNames)
 {
-    EXPECT_EQ(SQLKeywords().size(), 124);
+    EXPECT_EQ(SQLKeywords().size(), 126);
     for (const QString& word : SQLKeywords())
         EXPECT_TRUE(IsSQLKeyword(word.toLower())) << word;
     for (const QString word : {"", "NOTHING", "ſelect"})

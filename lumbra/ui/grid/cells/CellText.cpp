@@ -1,20 +1,9 @@
 #include "lumbra/ui/grid/cells/CellText.h"
 
 #include "platform/rtl/Text.h"
+#include "lumbra/ui/controls/Links.h"
 
 #include <QRegularExpression>
-
-namespace {
-
-const QRegularExpression& LinkPattern()
-{
-    // The punctuation at its end belongs to the sentence.
-    static const QRegularExpression pattern(R"(\b(?:(?:https?|ftp)://|mailto:)[^\s<>"]*[^\s<>".,;:!?)'])",
-                                            QRegularExpression::CaseInsensitiveOption);
-    return pattern;
-}
-
-} // namespace
 
 QString ShortenUnbrokenText(const QString& text)
 {

@@ -9,7 +9,6 @@ QString ShortenUnbrokenText(const QString& text);
 QString WrapHintText(QString text);
 
 /// The text of one cell laid out in its rectangle, with its web and mail addresses marked.
-/// No other kind of address is a link: the data must not choose what the desktop starts.
 class TLinkedText {
 public:
     static bool HasLinks(const QString& text);

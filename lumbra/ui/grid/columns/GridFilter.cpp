@@ -195,7 +195,9 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
     TDLDataSet* dataSet = GetDataSet();
     if (!dataSet || FFiltering)
         return;
-    FilterDataSet(*dataSet, filter, criteria.Active && !filter.isEmpty());
+    if (dataSet->IsEditing())
+        dataSet->CheckBrowseMode();
+    FData.OnLongWork([&] { FilterDataSet(*dataSet, filter, criteria.Active && !filter.isEmpty()); });
     FData.View.ShowCurrentRow();
     FCriteria = std::move(criteria);
     FFilterText = std::move(filter);

@@ -70,7 +70,7 @@ void TGridSorting::TitleClicked(int column, Qt::KeyboardModifiers modifiers)
     const QScopedValueRollback sorting(FSorting, true);
     const auto showWhatHolds = qScopeGuard([this] { UpdateMarks(); });
     if (auto* statement = qobject_cast<TDLSQLDataSet*>(&dataSet))
-        SortStatement(*statement, order);
+        FData.OnLongWork([&] { SortStatement(*statement, order); });
     else
         SortInMemory(dataSet, order);
 }

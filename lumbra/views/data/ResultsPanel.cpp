@@ -1,0 +1,133 @@
+#include "lumbra/views/data/ResultsPanel.h"
+
+#include "lumbra/ui/controls/Edits.h"
+#include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/views/common/Popups.h"
+#include "lumbra/views/data/DataTools.h"
+#include "lumbra/views/data/SQLiteDBGrid.h"
+#include "platform/data/DataLink.h"
+#include "platform/rtl/Guard.h"
+
+#include <QStackedLayout>
+#include <QToolButton>
+
+namespace {
+
+constexpr qint64 MiB = 1 << 20;
+
+} // namespace
+
+class TResultsPanel::TLink : public TDataLink {
+public:
+    explicit TLink(TResultsPanel& panel) : FPanel(panel) {}
+
+protected:
+    void ActiveChanged() override { FPanel.RowsChanged(); }
+    void EditingChanged() override { FPanel.RowsChanged(); }
+    void DataSetChanged() override { FPanel.RowsChanged(); }
+    void DataSetScrolled() override {}
+
+private:
+    TResultsPanel& FPanel;
+};
+
+TResultsPanel::TResultsPanel(TDataSource& dataSource, QWidget* parent)
+    : TControl(parent), FPages(new QStackedLayout(this)), FGrid(new TSQLiteDBGrid(this)),
+      FTextResults(new TZentRichEdit(this)), FLink(std::make_unique<TLink>(*this))
+{
+    FGrid->SetDataSource(&dataSource);
+    FGrid->SetSorting(true);
+    FGrid->PopupMenu = &GetMainDataPopup();
+
+    FTextResults->setReadOnly(true);
+    FTextResults->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    FTextResults->SetWordWrap(false);
+    FTextResults->setContextMenuPolicy(Qt::CustomContextMenu);
+    ConnectGuarded(FTextResults, &QWidget::customContextMenuRequested, this,
+                   [this](const QPoint& point) { GetTextPopup().popup(FTextResults->viewport()->mapToGlobal(point)); });
+
+    FPages->addWidget(FGrid);
+    FPages->addWidget(FTextResults);
+    setFocusProxy(FGrid);
+    FLink->SetDataSource(&dataSource);
+}
+
+TResultsPanel::~TResultsPanel() = default;
+
+TZentDBNavigator* TResultsPanel::CreateNavigator(QWidget* parent)
+{
+    auto* navigator = new TZentDBNavigator(parent);
+    navigator->SetDataSource(FLink->GetDataSource());
+    navigator->GetButton(nbFilter).hide();
+    navigator->OnButtonClick = {this, &TResultsPanel::NavigatorButtonClick};
+    return navigator;
+}
+
+void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
+{
+    act = button != nbDelete && button != nbLast && button != nbRefresh;
+    TDataSet* rows = FLink->GetDataSet();
+    if (act || !rows)
+        return;
+    if (button == nbDelete)
+        return FGrid->PromptDeleteSelectedRows();
+    rows->CheckBrowseMode();
+    FGrid->RunLongWork([&] { button == nbLast ? rows->Last() : rows->Refresh(); });
+}
+
+void TResultsPanel::ShowWithGrid(QWidget& control)
+{
+    FGridCompanion = &control;
+}
+
+TShowResults TResultsPanel::GetShowResults() const
+{
+    return FPages->currentWidget() == FGrid ? srGrid : srText;
+}
+
+void TResultsPanel::SetShowResults(TShowResults value)
+{
+    if (value == GetShowResults())
+        return;
+    QWidget* page = value == srGrid ? static_cast<QWidget*>(FGrid) : FTextResults;
+    FPages->setCurrentWidget(page);
+    setFocusProxy(page);
+    if (FGridCompanion)
+        FGridCompanion->setVisible(value == srGrid);
+    FTextResults->SetText({});
+    RowsChanged();
+}
+
+void TResultsPanel::SetMaxTextSize(int value)
+{
+    if (std::exchange(FMaxTextSize, value) != value)
+        RowsChanged();
+}
+
+void TResultsPanel::showEvent(QShowEvent* event)
+{
+    TControl::showEvent(event);
+    if (FTextOutdated)
+        Guard([this] { RowsChanged(); });
+}
+
+void TResultsPanel::RowsChanged()
+{
+    FTextOutdated = true;
+    if (GetShowResults() == srText)
+        FAsync->DoLater({this, &TResultsPanel::UpdateText}, toIfNotQueued);
+}
+
+/// Whatever keeps the text from being built now ends with a notice from the dataset, or with being shown.
+void TResultsPanel::UpdateText()
+{
+    TDataSet* rows = FLink->GetDataSet();
+    if (!FTextResults->isVisible() || (rows && (rows->IsEditing() || rows->ControlsDisabled())))
+        return;
+    try {
+        ShowDataSetAsText(rows, *FTextResults, FMaxTextSize * MiB);
+        FTextOutdated = false;
+    } catch (const ELoadRefused&) {
+        FTextOutdated = true;
+    }
+}

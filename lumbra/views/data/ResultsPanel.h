@@ -1,0 +1,57 @@
+#pragma once
+
+#include "lumbra/core/threads/Async.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
+#include "platform/data/DataSource.h"
+#include "platform/ui/Control.h"
+
+#include <QWidget>
+
+class QStackedLayout;
+class TSQLiteDBGrid;
+class TZentDBNavigator;
+class TZentRichEdit;
+
+/// The rows of a Data or SQL tab, in the grid or as plain text. The text follows the rows while it can be seen, and
+/// never moves the cursor. Its parent owns it, and the main window's popup menus exist by then. Main thread only.
+class TResultsPanel : public TControl<QWidget> {
+    Q_OBJECT
+    PUBLISHED_CONTROL
+    Q_PROPERTY(SettingTypes::TShowResults ShowResults READ GetShowResults WRITE SetShowResults)
+    Q_PROPERTY(int MaxTextSize READ GetMaxTextSize WRITE SetMaxTextSize)
+public:
+    TResultsPanel(TDataSource& dataSource, QWidget* parent);
+    ~TResultsPanel() override;
+
+    TSQLiteDBGrid& Grid() const { return *FGrid; }
+    TZentRichEdit& TextResults() const { return *FTextResults; }
+    /// For the view to place.
+    TZentDBNavigator* CreateNavigator(QWidget* parent);
+    /// Hides the control whenever the text takes the grid's place.
+    void ShowWithGrid(QWidget& control);
+
+    TShowResults GetShowResults() const;
+    void SetShowResults(TShowResults value);
+    /// In MiB.
+    int GetMaxTextSize() const { return FMaxTextSize; }
+    void SetMaxTextSize(int value);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    class TLink;
+
+    void NavigatorButtonClick(QObject* sender, int button, bool& act);
+    void RowsChanged();
+    void UpdateText();
+
+    QStackedLayout* FPages;
+    TSQLiteDBGrid* FGrid;
+    TZentRichEdit* FTextResults;
+    QPointer<QWidget> FGridCompanion;
+    int FMaxTextSize = 1;
+    bool FTextOutdated = true;
+    std::unique_ptr<IAsync> FAsync = CreateAsync();
+    std::unique_ptr<TLink> FLink;
+};

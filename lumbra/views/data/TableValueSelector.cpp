@@ -1,0 +1,69 @@
+#include "lumbra/views/data/TableValueSelector.h"
+
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
+#include "lumbra/views/common/Bindings.h"
+#include "lumbra/views/data/SQLiteDBGrid.h"
+#include "lumbra/views/data/StoppableWork.h"
+#include "lumbra/views/viewers/StoredValue.h"
+#include "platform/rtl/Localize.h"
+
+TfrmTableValueSelector::TfrmTableValueSelector(TDLSQLiteDatabase& database, const TQualifiedName& table,
+                                               const QString& fieldName)
+    : TSideButtonsForm("TableValueSelector", {}), FFieldName(fieldName)
+{
+    const QString tableName = QuoteName(table.Schema, table.Name);
+    SetCaption(Localize("Select foreign key ") + NormalizeQualifiedName(RemoveMainSchema(tableName)) + u'.' +
+               QuoteNameIfNeeded(fieldName));
+    FQuery.SetDatabase(&database);
+    FQuery.SetSQLText("select * from " + tableName);
+    FQuery.SetReadOnly(true);
+    FDataSource.SetDataSet(&FQuery);
+    CreateGrid();
+    AddOkAndCancel()->SetDefault(true);
+}
+
+void TfrmTableValueSelector::CreateGrid()
+{
+    auto* grid = new TSQLiteDBGrid(this);
+    grid->SetReadOnly(true);
+    grid->SetSorting(true);
+    grid->SetDataSource(&FDataSource);
+    BindProperties(CheckedCast<QObject>(GetUISettings().get()), grid,
+                   {"ShowFilter", "ShowCellHints", "CellAutoHeight", "ShowImages", "ShowNullValues", "ShowHyperlinks",
+                    "HighlightSuspiciousValues"});
+    grid->BeforeSort = {this, [this](QObject*) { FKeyBeforeSort = CurrentKey(); }};
+    grid->AfterSort = {this, [this](QObject*) { GoToKey(FKeyBeforeSort); }};
+    grid->OnDblClick = {this, [this](QObject*) { SetModalResult(mrOk); }};
+    SetMainControl(*grid);
+}
+
+QVariant TfrmTableValueSelector::CurrentKey()
+{
+    return ReadStoredValue(FQuery.FieldByName(FFieldName));
+}
+
+void TfrmTableValueSelector::GoToKey(const QVariant& key)
+{
+    if (key.isValid())
+        RunStoppable(&FQuery, [&] { FQuery.Locate(QuoteName(FFieldName), IsRawText(key) ? StoredText(key) : key); });
+}
+
+bool TfrmTableValueSelector::SelectTableValue(TDLSQLiteDatabase& database, const TQualifiedName& table,
+                                              const QString& fieldName, QVariant& value)
+{
+    const std::unique_ptr<TfrmTableValueSelector> form(new TfrmTableValueSelector(database, table, fieldName));
+    {
+        const TWaitCursor waitCursor;
+        form->FQuery.Open();
+        form->GoToKey(value);
+    }
+    if (form->ShowModal() != mrOk || form->FQuery.IsEmpty())
+        return false;
+    const QVariant chosen = form->CurrentKey();
+    if (chosen.metaType() == value.metaType() && chosen == value)
+        return false;
+    value = chosen;
+    return true;
+}

@@ -1,0 +1,108 @@
+#include "lumbra/views/viewers/StoredValue.h"
+
+#include "lumbra/core/files/Encoding.h"
+#include "lumbra/core/values/DataConversion.h"
+#include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/ui/controls/Picture.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
+
+#include <cmath>
+
+using enum TStorageClass;
+
+namespace {
+
+constexpr qsizetype NumberSize = 8;
+
+TEncoding EncodingOf(const TField& field)
+{
+    const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    return rows ? rows->GetDatabase()->GetEncoding() : TEncoding::UTF8();
+}
+
+} // namespace
+
+QVariant ReadStoredValue(TField& field)
+{
+    if (field.IsNull())
+        return {};
+    if (auto* rows = qobject_cast<TDLDataSet*>(field.GetDataSet()); rows && !rows->RequestFullData(field))
+        throw EDatabaseError(Localize("Could not load data for field %s", field.GetDisplayName()));
+    if (auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
+        return rows->GetActualValue(field);
+    return BinaryFieldTypes.Contains(field.GetDataType()) ? QVariant(field.GetAsBytes()) : field.GetAsString();
+}
+
+void WriteStoredValue(TField& field, const QVariant& value)
+{
+    TDataSet& dataSet = *field.GetDataSet();
+    if (!dataSet.IsEditing())
+        dataSet.Edit();
+    if (auto* rows = qobject_cast<TDLSQLDataSet*>(&dataSet))
+        rows->SetActualValue(field, value);
+    else
+        field.SetAsVariant(value);
+}
+
+QString StoredText(const QVariant& value)
+{
+    switch (StorageClassOf(value)) {
+    case Float: return FloatToStr(value.toDouble());
+    case Blob: return DecodeText(value.toByteArray());
+    default: return IsRawText(value) ? DecodeText(TextToBytes(value)) : value.toString();
+    }
+}
+
+bool IsValidText(const QVariant& value)
+{
+    if (StorageClassOf(value) == Blob)
+        return value.toByteArray().isValidUtf8();
+    return !IsRawText(value) && value.toString().isValidUtf16();
+}
+
+QVariant ValueForText(const QString& text, const QVariant& former)
+{
+    const TStorageClass storage = StorageClassOf(former);
+    if (storage == Blob)
+        return text.toUtf8();
+    if (const auto whole = storage == Integer ? TryStrToInt64(text) : std::nullopt)
+        return *whole;
+    if (const auto number = storage == Integer || storage == Float ? TryStrToFloat(text) : std::nullopt)
+        return *number;
+    return text;
+}
+
+QByteArray StoredBytes(const QVariant& value, const TField& field)
+{
+    switch (StorageClassOf(value)) {
+    case Integer: return Int64ToBytes(value.toLongLong());
+    case Float: return DoubleToBytes(value.toDouble());
+    case Text: return IsRawText(value) ? TextToBytes(value) : EncodingOf(field).GetBytes(value.toString());
+    default: return value.toByteArray();
+    }
+}
+
+QVariant ValueForBytes(const QByteArray& bytes, const QVariant& former, const TField& field)
+{
+    const TStorageClass storage = StorageClassOf(former);
+    if (bytes.isEmpty())
+        return {};
+    if (storage == Integer && bytes.size() == NumberSize)
+        return BytesToInt64(bytes);
+    // SQLite would store a NaN as Null.
+    if (storage == Float && bytes.size() == NumberSize && !std::isnan(BytesToDouble(bytes)))
+        return BytesToDouble(bytes);
+    if (storage == Text) {
+        const TEncoding encoding = EncodingOf(field);
+        if (const QString text = encoding.GetString(bytes); text.isValidUtf16() && encoding.GetBytes(text) == bytes)
+            return text;
+    }
+    return bytes;
+}
+
+bool IsSupportedImage(const QVariant& value)
+{
+    return StorageClassOf(value) == Blob && IsSupportedImageFormat(DetectImageFormat(value.toByteArray()).Format);
+}
