@@ -1,0 +1,210 @@
+#include "lumbra/views/records/DBEditors.h"
+
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/controls/Edits.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/UxGuide.h"
+#include "lumbra/ui/grid/cells/CellEditors.h"
+#include "lumbra/views/viewers/StoredValue.h"
+#include "platform/data/DataLink.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
+
+#include <QBoxLayout>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+class TZentDBEditor::TLink : public TDataLink {
+public:
+    explicit TLink(TZentDBEditor& editor) : FEditor(editor) {}
+
+protected:
+    void ActiveChanged() override { FEditor.RecordChanged(nullptr); }
+    void EditingChanged() override { FEditor.RecordChanged(nullptr); }
+    void RecordChanged(TField* field) override { FEditor.RecordChanged(field); }
+    void UpdateData() override { FEditor.UpdateData(); }
+
+private:
+    TZentDBEditor& FEditor;
+};
+
+TZentDBEditor::TZentDBEditor(QWidget* parent) : TControl(parent), FLink(std::make_unique<TLink>(*this)) {}
+
+TZentDBEditor::~TZentDBEditor() = default;
+
+void TZentDBEditor::Bind(TDataSource& dataSource, const QString& fieldName)
+{
+    FFieldName = fieldName;
+    FLink->SetDataSource(&dataSource);
+    RecordChanged(nullptr);
+}
+
+TField* TZentDBEditor::GetField() const
+{
+    const TDataSet* dataSet = FLink->GetDataSet();
+    return dataSet && dataSet->GetActive() ? dataSet->FindField(FFieldName) : nullptr;
+}
+
+void TZentDBEditor::SetControl(QWidget& control)
+{
+    FillParent(control);
+    setFocusProxy(&control);
+}
+
+void TZentDBEditor::RecordChanged(const TField* changed)
+{
+    TField* field = GetField();
+    const bool keepsTyping = FModified && field && field->GetDataSet()->IsEditing();
+    if (keepsTyping || (changed && changed != field))
+        return;
+
+    TContent content;
+    const TRecordBuffer* record = field ? field->GetDataSet()->GetActiveRecord() : nullptr;
+    if (!record || field->IsNull()) {
+        content = {{}, Localize("(null)"), !field || !field->GetCanModify()};
+    } else if (field->IsBinaryIn(*record)) {
+        content.Placeholder = field->GetDisplayText();
+    } else {
+        // Typing into a text whose bytes are invalid would lose them.
+        const bool isLossy = TextFieldTypes.Contains(field->GetDataType()) && !IsValidText(ReadStoredValue(*field));
+        content = {field->TextIn(*record, TTextForm::Edit), {}, isLossy || !field->GetCanModify()};
+    }
+    const QScopedValueRollback showing(FShowing, true);
+    FModified = false;
+    ShowContent(content);
+    FShownText = GetText();
+}
+
+void TZentDBEditor::Edited()
+{
+    if (FShowing)
+        return;
+    FModified = true;
+    const auto dropUnlessEditing = qScopeGuard([this] {
+        if (!FLink->GetEditing())
+            Guard([this] { RecordChanged(nullptr); });
+    });
+    FLink->Edit();
+}
+
+/// A text that is refused stays in the control, which gets the focus.
+void TZentDBEditor::UpdateData()
+{
+    TField* field = GetField();
+    if (!FModified || !field)
+        return;
+    auto showCulprit = qScopeGuard([this] { setFocus(); });
+    if (const QString text = GetText(); text != FShownText) {
+        if (TextFieldTypes.Contains(field->GetDataType()))
+            WriteStoredValue(*field, ValueForText(text, ReadStoredValue(*field)));
+        else
+            field->SetText(text);
+    }
+    showCulprit.dismiss();
+    FModified = false;
+    RecordChanged(field);
+}
+
+TZentDBTextEdit::TZentDBTextEdit(QWidget* parent, TEditorKind kind) : TZentDBEditor(parent)
+{
+    TColumnProperties properties;
+    properties.Kind = kind;
+    FEditor = CreateCellEditor(properties, this);
+    FEditor->OnEdited = FEditor->OnPicked = {this, [this] { Edited(); }};
+    CheckedCast<QLineEdit>(FEditor)->setFrame(true);
+    SetControl(FEditor->GetWidget());
+}
+
+void TZentDBTextEdit::ShowContent(const TContent& content)
+{
+    QLineEdit& line = *CheckedCast<QLineEdit>(FEditor);
+    if (line.text() != content.Text)
+        line.setText(content.Text);
+    line.setPlaceholderText(content.Placeholder);
+    line.setReadOnly(content.ReadOnly);
+    for (QAction* dropDown : line.actions())
+        dropDown->setEnabled(!content.ReadOnly);
+}
+
+QString TZentDBTextEdit::GetText() const
+{
+    return FEditor->GetText();
+}
+
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(parent), FMemo(new TZentRichEdit(this))
+{
+    const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
+    FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
+    if (lines == 1) {
+        FMemo->SetWordWrap(false);
+        FMemo->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        FMemo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    }
+    FMemo->OnChange = {this, [this](QObject*) { Edited(); }};
+    SetControl(*FMemo);
+}
+
+void TZentDBRichEdit::ShowContent(const TContent& content)
+{
+    FMemo->SetText(content.Text);
+    FMemo->setPlaceholderText(content.Placeholder);
+    FMemo->setReadOnly(content.ReadOnly);
+}
+
+QString TZentDBRichEdit::GetText() const
+{
+    return FMemo->GetText();
+}
+
+TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new QCheckBox(this))
+{
+    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] {
+        // The third state is only shown, never chosen.
+        FCheckBox->setTristate(false);
+        FCheckBox->setText({});
+        Edited();
+    });
+    SetControl(*FCheckBox);
+}
+
+void TZentDBCheckBox::ShowContent(const TContent& content)
+{
+    const std::optional<bool> value = TryStrToBool(content.Text);
+    FCheckBox->setCheckState(!value ? Qt::PartiallyChecked : *value ? Qt::Checked : Qt::Unchecked);
+    FCheckBox->setTristate(!value);
+    FCheckBox->setText(value ? QString() : (content.Text + content.Placeholder).replace(u'&', "&&"));
+    FCheckBox->setEnabled(!content.ReadOnly);
+}
+
+QString TZentDBCheckBox::GetText() const
+{
+    const Qt::CheckState state = FCheckBox->checkState();
+    return state == Qt::PartiallyChecked ? "" : state == Qt::Checked ? "1" : "0";
+}
+
+TZentDBButtonEdit::TZentDBButtonEdit(QWidget* parent, const QStringList& captions)
+    : TZentDBEditor(parent), FSummary(new TZentLabel({}, this))
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(GetUxGuide().GetSpacingBetweenButtonsHorz());
+    for (int index = 0; index < captions.size(); ++index) {
+        auto* button = new TZentButton(captions[index], mrNone, this);
+        button->OnClick = {this, [this, index](QObject*) {
+                               if (TField* field = GetField())
+                                   OnButtonClick(*field, index);
+                           }};
+        row->addWidget(button);
+    }
+    FSummary->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    FSummary->setForegroundRole(QPalette::PlaceholderText);
+    row->addWidget(FSummary, 1);
+}
+
+void TZentDBButtonEdit::ShowContent(const TContent& content)
+{
+    constexpr qsizetype Longest = 100;
+    FSummary->setText(content.Text.left(Longest).simplified() + content.Placeholder);
+}

@@ -1,0 +1,198 @@
+#include "lumbra/views/records/RecordEditor.h"
+
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/UxGuide.h"
+#include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/views/records/DBEditors.h"
+#include "lumbra/views/viewers/BlobView.h"
+#include "lumbra/views/viewers/ImageView.h"
+#include "lumbra/views/viewers/MemoView.h"
+#include "lumbra/views/viewers/StoredValue.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QScrollArea>
+#include <QToolButton>
+
+namespace {
+
+/// Not empty, and nothing but ASCII characters, tabs and line breaks.
+bool IsPlainText(const QString& text)
+{
+    const auto isPlain = [](QChar c) { return (c >= u' ' && c.unicode() <= 127) || c == u'\t' || c == u'\n' || c == u'\r'; };
+    return !text.isEmpty() && std::ranges::all_of(text, isPlain);
+}
+
+void EditByContent(TField* field)
+{
+    const QVariant value = ReadStoredValue(*field);
+    if (IsSupportedImage(value))
+        TfrmImageView::EditImage(field);
+    else if (IsPlainText(StoredText(value)))
+        TfrmMemoView::EditText(field);
+    else
+        TfrmBlobView::EditBlob(field);
+}
+
+struct TBlobButton {
+    const char* Caption;
+    void (*Open)(TField*);
+};
+
+constexpr TBlobButton BlobButtons[] = {{"Auto", EditByContent},
+                                       {"Hex Editor", TfrmBlobView::EditBlob},
+                                       {"Image Editor", TfrmImageView::EditImage},
+                                       {"Text Editor", TfrmMemoView::EditText}};
+
+TZentDBEditor* CreateBlobEditor(QWidget* parent)
+{
+    QStringList captions;
+    for (const TBlobButton& button : BlobButtons)
+        captions.append(Localize(button.Caption));
+    auto* editor = new TZentDBButtonEdit(parent, captions);
+    editor->OnButtonClick = [](TField& field, int index) { BlobButtons[index].Open(&field); };
+    return editor;
+}
+
+TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
+{
+    constexpr int LongestLine = 128;
+    constexpr int MemoLines = 4;
+    if (TextFieldTypes.Contains(field.GetDataType()))
+        return new TZentDBRichEdit(parent, field.GetSize() >= 1 && field.GetSize() <= LongestLine ? 1 : MemoLines);
+    switch (field.GetDataType()) {
+    case ftSmallint:
+    case ftInteger:
+    case ftWord:
+    case ftFloat:
+    case ftLargeint:
+    case ftGuid: return new TZentDBTextEdit(parent);
+    case ftBoolean: return new TZentDBCheckBox(parent);
+    case ftCurrency: return new TZentDBCurrencyEdit(parent);
+    case ftDate: return new TZentDBDateEdit(parent, TEditorKind::Date);
+    case ftTime: return new TZentDBTimeEdit(parent);
+    case ftDateTime: return new TZentDBDateEdit(parent, TEditorKind::DateTime);
+    case ftBlob:
+    case ftGraphic: return CreateBlobEditor(parent);
+    default: throw Exception(Localize("Unsupported field type"));
+    }
+}
+
+} // namespace
+
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
+    : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
+      FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox)
+{
+    SetName("RecordEditor");
+    SetFrame(TFormFrame::Sizeable);
+    SetPersistPlacement(true);
+    resize(ScaleValue(640), ScaleValue(480));
+
+    FScrollArea->setFrameShape(QFrame::NoFrame);
+    FScrollArea->setFocusPolicy(Qt::NoFocus);
+    FScrollArea->setWidgetResizable(true);
+    FScrollArea->setWidget(FRecordGroupBox);
+    Content().addWidget(FScrollArea);
+    auto* rows = new QVBoxLayout(FRecordGroupBox);
+    rows->setSpacing(GetUxGuide().GetSpacingUnrelatedControlsVert());
+    ConnectGuarded(qApp, &QApplication::focusChanged, this,
+                   [this](QWidget*, QWidget* focused) { ShowFocusedRow(focused); });
+
+    auto* navigator = new TZentDBNavigator(this);
+    navigator->SetDataSource(&FDataSource);
+    navigator->GetButton(nbFilter).hide();
+    ButtonRow().insertWidget(0, navigator);
+
+    FDataSource.OnDataChange = {this, [this](QObject*, TField*) { DataChange(); }};
+    FDataSource.OnStateChange = {this, [this](QObject*) { DataChange(); }};
+    FDataSource.SetDataSet(&dataSet);
+}
+
+void TfrmRecordEditor::Execute()
+{
+    for (const TField* field : FDataSource.GetDataSet()->GetFields()) {
+        if (field->GetVisible() && field->GetFieldKind() == fkData)
+            AddRow(*field);
+    }
+    CheckedCast<QBoxLayout>(FRecordGroupBox->layout())->addStretch();
+    // Last, so that Tab reaches them behind the editors.
+    AddButton(Localize("OK"), mrOk);
+    AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
+    if (auto* first = FRecordGroupBox->findChild<TZentDBEditor*>())
+        first->setFocus();
+    ShowModal();
+}
+
+void TfrmRecordEditor::AddRow(const TField& field)
+{
+    auto* row = new QWidget(FRecordGroupBox);
+    TZentDBEditor* editor = CreateEditor(field, row);
+    editor->SetName(field.GetFieldName());
+    editor->Bind(FDataSource, field.GetFieldName());
+
+    auto* label = new TZentLabel(field.GetDisplayName(), row);
+    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    auto* lines = new QVBoxLayout(row);
+    lines->setContentsMargins({});
+    lines->setSpacing(GetUxGuide().GetSpacingRelatedControlsVert());
+    lines->addWidget(label);
+    lines->addWidget(editor);
+    FRecordGroupBox->layout()->addWidget(row);
+}
+
+void TfrmRecordEditor::DataChange()
+{
+    const TDataSet* dataSet = FDataSource.GetDataSet();
+    if (!dataSet || !dataSet->GetActive())
+        FRecordGroupBox->setTitle(GetCaption());
+    else if (dataSet->GetState() == dsInsert)
+        FRecordGroupBox->setTitle(Localize("New record"));
+    else
+        FRecordGroupBox->setTitle(Localize("Record %d", dataSet->GetRecNo()));
+}
+
+/// With its label.
+void TfrmRecordEditor::ShowFocusedRow(QWidget* focused)
+{
+    if (!focused || !FRecordGroupBox->isAncestorOf(focused))
+        return;
+    while (focused->parentWidget() != FRecordGroupBox)
+        focused = focused->parentWidget();
+    FScrollArea->ensureWidgetVisible(focused, 0, 0);
+}
+
+bool TfrmRecordEditor::CloseQuery()
+{
+    if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
+        if (GetModalResult() == mrOk)
+            dataSet->Post();
+        else
+            dataSet->Cancel();
+    }
+    return TDialogForm::CloseQuery();
+}
+
+void TRecordEditors::EditRecord(TDataSet& dataSet)
+{
+    TfrmRecordEditor(dataSet).Execute();
+}
+
+void TRecordEditors::EditText(TField& field)
+{
+    TfrmMemoView::EditText(&field);
+}
+
+void TRecordEditors::EditImage(TField& field)
+{
+    TfrmImageView::EditImage(&field);
+}
+
+void TRecordEditors::EditBlob(TField& field)
+{
+    TfrmBlobView::EditBlob(&field);
+}

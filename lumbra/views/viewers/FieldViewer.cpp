@@ -1,0 +1,98 @@
+#include "lumbra/views/viewers/FieldViewer.h"
+
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/forms/DialogServices.h"
+#include "lumbra/ui/forms/DragDrop.h"
+#include "lumbra/views/viewers/StoredValue.h"
+#include "platform/data/DataSet.h"
+#include "platform/rtl/Localize.h"
+
+#include <QLayout>
+
+TFieldViewer::TFieldViewer(TField& field, const QString& name, const char* title)
+    : TSideButtonsForm(name, Localize(title) + ": " + field.GetFieldName()), FField(&field),
+      FSource(ReadStoredValue(field)), FReadOnly(!field.GetCanModify()), FStatusBar(new TZentStatusBar(this)),
+      FStatusPanelModified(FStatusBar->AddPanel())
+{
+    layout()->addWidget(FStatusBar);
+}
+
+TField& TFieldViewer::Field() const
+{
+    if (!FField)
+        throw EDatabaseError(Localize("The record is no longer open"));
+    return *FField;
+}
+
+void TFieldViewer::SetDataArea(QWidget& control)
+{
+    SetMainControl(control);
+    auto* dropTarget = new TDragDrop(this);
+    dropTarget->SetDropTarget(&control);
+    dropTarget->SetAcceptDrag(!FReadOnly);
+    dropTarget->OnDrop = {this, [this](QObject*, QPoint, const QStringList& files) {
+                              if (files.size() == 1)
+                                  LoadFromFile(files.first());
+                          }};
+}
+
+TZentButton* TFieldViewer::AddEditButton(const char* caption, const char* hint, const std::function<void()>& onClick)
+{
+    TZentButton* button = AddButton(caption, hint, onClick);
+    button->setEnabled(!FReadOnly);
+    return button;
+}
+
+TZentButton* TFieldViewer::AddClosingButtons()
+{
+    return AddOkAndCancel([this] { Accept(); });
+}
+
+void TFieldViewer::Accept()
+{
+    if (!FReadOnly && IsModified())
+        WriteStoredValue(Field(), GetValue());
+}
+
+TZentLabel* TFieldViewer::AddStatusPanel(const QString& text)
+{
+    TZentLabel* panel = FStatusBar->AddPanel();
+    panel->setText(text);
+    return panel;
+}
+
+void TFieldViewer::ShowModified()
+{
+    FStatusPanelModified->setText(IsModified() ? u' ' + Localize("Modified") : QString());
+}
+
+void TFieldViewer::AskAndLoad(const QString& title, const QString& filter)
+{
+    const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
+    dialog->SetTitle(title);
+    dialog->SetFilter(filter);
+    dialog->SetOptions(ofFileMustExist | ofEnableSizing);
+    if (dialog->Execute())
+        LoadFromFile(dialog->GetFileName());
+}
+
+QString TFieldViewer::AskFileToSave(const QString& title, const QString& filter)
+{
+    const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
+    dialog->SetIsSaveDialog(true);
+    dialog->SetTitle(title);
+    dialog->SetFilter(filter);
+    dialog->SetOptions(ofOverwritePrompt | ofEnableSizing);
+    return dialog->Execute() ? dialog->GetFileName() : QString();
+}
+
+QString TFieldViewer::AllFilesFilter()
+{
+    return Localize("All files") + " (*.*)|*.*";
+}
+
+QString TFieldViewer::InsertModeText(bool inserts)
+{
+    return inserts ? Localize("Insert") : Localize("Overwrite");
+}

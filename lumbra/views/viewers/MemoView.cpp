@@ -1,0 +1,149 @@
+#include "lumbra/views/viewers/MemoView.h"
+
+#include "lumbra/core/files/FileTools.h"
+#include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Edits.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/editor/Themes.h"
+#include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
+#include "lumbra/views/viewers/StoredValue.h"
+#include "platform/data/Field.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QTextBoundaryFinder>
+
+namespace {
+
+/// A surrogate pair or a letter with its accents counts once.
+qsizetype CountCharacters(const QString& text)
+{
+    constexpr char16_t FirstCombining = 0x300;
+    if (std::ranges::all_of(text, [](QChar c) { return c.unicode() < FirstCombining; }))
+        return text.size() - text.count("\r\n");
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, text);
+    qsizetype count = 0;
+    while (characters.toNextBoundary() >= 0)
+        ++count;
+    return count;
+}
+
+} // namespace
+
+void TfrmMemoView::EditText(TField* field)
+{
+    if (field)
+        TfrmMemoView(*field).ShowModal();
+}
+
+TfrmMemoView::TfrmMemoView(TField& field)
+    : TFieldViewer(field, "TextEditor", "Text Editor"), FSourceText(StoredText(Source()))
+{
+    const TWaitCursor waitCursor;
+    if (!IsValidText(Source()))
+        MakeReadOnly();
+    CreateMemo();
+    CreateButtons();
+    CreateStatusPanels();
+}
+
+void TfrmMemoView::CreateMemo()
+{
+    FDataMemo = new TZentRichEdit(this);
+    QPalette colors;
+    colors.setColor(QPalette::Base, ToQColor(GetEditorTheme().GetColor()));
+    colors.setColor(QPalette::Text, ToQColor(GetEditorTheme().GetFontColor()));
+    FDataMemo->setPalette(colors);
+    FDataMemo->setReadOnly(GetReadOnly());
+    FDataMemo->setTextInteractionFlags(FDataMemo->textInteractionFlags() | Qt::TextSelectableByKeyboard);
+    FDataMemo->SetWordWrap(GetUISettings()->GetWordWrap());
+    FDataMemo->SetText(FSourceText);
+    SetDataArea(*FDataMemo);
+}
+
+void TfrmMemoView::CreateButtons()
+{
+    AddEditButton("Load", "Load text from file",
+                  [this] { AskAndLoad(Localize("Load text from file"), AllFilesFilter()); });
+    AddButton("Save", "Save text to file", [this] { Save(); });
+    AddEditButton("Clear", "Clear text", [this] { FDataMemo->SetText({}); });
+    AddClosingButtons();
+
+    auto* wordWrap = new TZentCheckBox(Localize("Word wrap"), this);
+    wordWrap->setChecked(FDataMemo->GetWordWrap());
+    wordWrap->OnClick = {this, [this, wordWrap](QObject*) {
+                             FDataMemo->SetWordWrap(wordWrap->isChecked());
+                             GetUISettings()->SetWordWrap(wordWrap->isChecked());
+                         }};
+    AddBelowButtons(*wordWrap);
+}
+
+void TfrmMemoView::CreateStatusPanels()
+{
+    FStatusPanelCursor = AddStatusPanel();
+    AddStatusPanel(Field().GetFieldName());
+    FStatusPanelSize = AddStatusPanel();
+    TZentLabel* keys = AddStatusPanel(GetReadOnly() ? Localize("Read only") : InsertModeText(true));
+    if (!GetReadOnly()) {
+        AddShortcut(Qt::Key_Insert, [this, keys] {
+            FDataMemo->setOverwriteMode(!FDataMemo->overwriteMode());
+            keys->setText(InsertModeText(!FDataMemo->overwriteMode()));
+        });
+    }
+
+    FTypingPause.setSingleShot(true);
+    ConnectGuarded(&FTypingPause, &QTimer::timeout, this, [this] { ShowTextStatus(); });
+    ConnectGuarded(FDataMemo, &QPlainTextEdit::cursorPositionChanged, this, [this] { ShowCaret(); });
+    FDataMemo->OnChange = {this, [this](QObject*) { TextChanged(); }};
+    ShowTextStatus();
+    ShowCaret();
+}
+
+bool TfrmMemoView::IsModified() const
+{
+    return FDataMemo->GetText() != FSourceText;
+}
+
+QVariant TfrmMemoView::GetValue() const
+{
+    const bool fillsBlobColumn = !Source().isValid() && BinaryFieldTypes.Contains(Field().GetDataType());
+    return ValueForText(FDataMemo->GetText(), fillsBlobColumn ? QByteArray() : Source());
+}
+
+void TfrmMemoView::LoadFromFile(const QString& fileName)
+{
+    const TLoadedText loaded = LoadTextFromFile(fileName);
+    FDataMemo->SetText(loaded.Text);
+    if (loaded.IsLossy)
+        ShowMessageDlg(Localize("Some bytes of %s are no valid text and have been replaced.", fileName), mtWarning);
+}
+
+void TfrmMemoView::Save()
+{
+    if (const QString fileName = AskFileToSave(Localize("Save text to file"), AllFilesFilter()); !fileName.isEmpty())
+        SaveTextToFile(FDataMemo->GetText(), fileName, TEncoding::UTF8().WithoutMark());
+}
+
+/// A long text is counted and compared only when the typing pauses.
+void TfrmMemoView::TextChanged()
+{
+    constexpr int LongText = 50'000;
+    if (FDataMemo->document()->characterCount() < LongText)
+        ShowTextStatus();
+    else
+        FTypingPause.start(std::chrono::milliseconds(300));
+}
+
+void TfrmMemoView::ShowTextStatus()
+{
+    ShowModified();
+    FStatusPanelSize->setText(QString::number(CountCharacters(FDataMemo->GetText())) + Localize(" chars"));
+}
+
+void TfrmMemoView::ShowCaret()
+{
+    const QPoint caret = FDataMemo->CharCaretPos();
+    FStatusPanelCursor->setText(Format("%d: %d", caret.y() + 1, caret.x() + 1));
+}
