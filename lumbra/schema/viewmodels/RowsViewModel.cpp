@@ -79,7 +79,7 @@ void TRowsViewModel::Refresh(QObject*)
     FRefreshPending = FDataSet->GetDatabase() != nullptr;
     FPause = {};
     if (CanRefresh())
-        RunRefresh();
+        OnLongWork([this] { RunRefresh(); });
 }
 
 TRecordNumbers TRowsViewModel::GetRecordNumbers() const
@@ -164,7 +164,7 @@ bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTime
     const auto setPause =
         qScopeGuard([&] { pause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start)); });
     try {
-        OnLongWork ? OnLongWork(load) : load();
+        load();
         return true;
     } catch (const Exception& failure) {
         if (!IsLockFailure(failure)) {
@@ -188,7 +188,7 @@ void TRowsViewModel::LoadRows()
     const TVersions versions = GetVersions();
     const TControlsDisabled disabled(*FDataSet);
     if (!FDataSet->GetActive())
-        LoadWithColumnLayout();
+        OnLongWork([this] { LoadWithColumnLayout(); });
     else if (FFieldsOutdated || versions.Schema != FLoaded.Schema)
         LoadWithNewFields();
     else

@@ -20,8 +20,8 @@ class TRowsViewModel : public TViewModel {
     Q_PROPERTY(bool ShowRecordCount READ GetShowRecordCount WRITE SetShowRecordCount)
     Q_PROPERTY(NumTime::TNumTimeType NumTimeType READ GetNumTimeType WRITE SetNumTimeType)
 public:
-    /// The handler runs each loading of the rows, which may take long.
-    TMethodOf<const std::function<void()>&> OnLongWork;
+    /// The handler runs the loadings that the user waits for: the first one, and those by Refresh.
+    TMethodOf<const std::function<void()>&> OnLongWork = [](const std::function<void()>& work) { work(); };
 
     TDLSQLDataSet& Rows() const { return *FDataSet; }
 

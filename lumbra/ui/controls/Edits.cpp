@@ -1,9 +1,9 @@
 #include "lumbra/ui/controls/Edits.h"
 
+#include "lumbra/ui/controls/Links.h"
 #include "lumbra/ui/controls/MemoText.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
-#include "lumbra/ui/controls/Links.h"
 
 #include <QScopedValueRollback>
 #include <QTextBlock>

@@ -2,9 +2,11 @@
 
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 #include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynMemo.h"
-#include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/settings/Settings.h"
+#include "lumbra/views/data/ResultsPanel.h"
+#include "lumbra/views/data/SQLiteDBGrid.h"
 
 void BindTab(TViewModel& viewModel, TViewPanel& view)
 {
@@ -15,11 +17,16 @@ void BindTab(TViewModel& viewModel, TViewPanel& view)
     BindProperties(&view, &viewModel, {"Selected"}, "OnSelectedChange");
 }
 
-void BindRows(TRowsViewModel& viewModel, TZentDBGrid& grid, TLumbraMainViewModel& main)
+void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainViewModel& main)
 {
+    TSQLiteDBGrid& grid = results.Grid();
+    grid.MetadataList = main.GetMetadataList();
+    viewModel.OnLongWork = {&grid, &TSQLiteDBGrid::RunLongWork};
+    BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});
+    BindProperties(&main.Settings(), &results.TextResults(), {{"EditorFont", "Font"}});
     BindProperties(&main.Settings(), &grid,
                    {"ShowFilter", "CellSelect", "CellAutoHeight", "ImmediateEditor", "ShowCellHints", "ShowImages",
-                    "ShowNullValues", "ShowHyperlinks", "HighlightSuspiciousValues"});
+                    "ShowEditButtons", "ShowNullValues", "ShowHyperlinks", "HighlightSuspiciousValues"});
     BindProperties(
         &main.Settings(), &viewModel,
         {"ShowImages", "NumTimeType", "MaxBlobSize", "ShowRecordNumbers", {"ShowRecordCounts", "ShowRecordCount"}});

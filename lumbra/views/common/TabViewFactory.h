@@ -6,8 +6,8 @@
 #include "lumbra/ui/forms/ViewFactory.h"
 #include "lumbra/views/common/Bindings.h"
 
+class TResultsPanel;
 class TRowsViewModel;
-class TZentDBGrid;
 class TZentSynMemo;
 
 /// Makes the view fill its container. A tab shows the title, and view and view model are selected together.
@@ -33,7 +33,7 @@ protected:
     virtual void Bind(ViewModel& viewModel, View& view, TLumbraMainViewModel& main) const = 0;
 };
 
-/// Lets rows and grid follow the settings, the changes of the databases and the type mappings.
-void BindRows(TRowsViewModel& viewModel, TZentDBGrid& grid, TLumbraMainViewModel& main);
+/// Lets rows, grid and text follow the settings, the changes of the databases and the type mappings.
+void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainViewModel& main);
 /// Lets an editor follow the settings.
 void BindEditor(TZentSynMemo& editor, TLumbraMainViewModel& main);

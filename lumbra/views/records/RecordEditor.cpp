@@ -23,7 +23,9 @@ namespace {
 /// Not empty, and nothing but ASCII characters, tabs and line breaks.
 bool IsPlainText(const QString& text)
 {
-    const auto isPlain = [](QChar c) { return (c >= u' ' && c.unicode() <= 127) || c == u'\t' || c == u'\n' || c == u'\r'; };
+    const auto isPlain = [](QChar c) {
+        return (c >= u' ' && c.unicode() <= 127) || c == u'\t' || c == u'\n' || c == u'\r';
+    };
     return !text.isEmpty() && std::ranges::all_of(text, isPlain);
 }
 

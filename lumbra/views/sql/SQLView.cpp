@@ -4,15 +4,16 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/editor/AutoComplete.h"
 #include "lumbra/ui/forms/DragDrop.h"
-#include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/highlighters/SqlHighlighter.h"
 #include "lumbra/views/common/Popups.h"
+#include "lumbra/views/completion/CompletionProposal.h"
+#include "lumbra/views/data/ResultsPanel.h"
+#include "lumbra/views/data/SQLiteDBGrid.h"
 #include "lumbra/views/sql/StopButton.h"
 #include "platform/rtl/Localize.h"
 
 #include <QBoxLayout>
-#include <QToolButton>
 
 namespace {
 
@@ -21,7 +22,8 @@ constexpr int ResultsIndex = 1;
 } // namespace
 
 TLumbraSQLView::TLumbraSQLView(QWidget* parent)
-    : TViewPanel(parent), FSQLPopupMenu(new TPopupMenu(this)), FSplitter(new TZentSplitter(this))
+    : TViewPanel(parent), FSQLPopupMenu(new TPopupMenu(this)), FSplitter(new TZentSplitter(this)),
+      FResults(new TResultsPanel(*FDataSource, this))
 {
     FSQLPopupMenu->SetName("SQLPopupMenu");
     FillParent(*FSplitter);
@@ -30,7 +32,7 @@ TLumbraSQLView::TLumbraSQLView(QWidget* parent)
     FillParent(*FSynMemo);
     top->layout()->setSpacing(0);
     top->layout()->addWidget(CreateButtonBar(top));
-    CreateResults();
+    PlaceResults();
     FMetrics.Add(this, {this, &TLumbraSQLView::ApplyMetrics});
 }
 
@@ -48,6 +50,7 @@ void TLumbraSQLView::CreateEditor(QWidget* parent)
     FSynMemo->OnChange = {this, &TLumbraSQLView::EditorChange};
     FSynMemo->OnStatusChange = {this, &TLumbraSQLView::EditorStatusChange};
     GetAutoComplete().AddEditor(*FSynMemo);
+    GetCompletionProposal().AddEditor(*FSynMemo);
 
     auto* dropTarget = new TDragDrop(this);
     dropTarget->SetDropTarget(FSynMemo);
@@ -61,14 +64,6 @@ void TLumbraSQLView::CreateEditor(QWidget* parent)
 QWidget* TLumbraSQLView::CreateButtonBar(QWidget* parent)
 {
     FButtonBar = new QWidget(parent);
-    auto* navigator = new TZentDBNavigator(FButtonBar);
-    navigator->SetDataSource(FDataSource);
-    navigator->GetButton(nbFilter).hide();
-    navigator->OnButtonClick = {this, [this](QObject*, int button, bool& act) {
-                                    act = button != nbDelete;
-                                    if (!act)
-                                        FGrid->PromptDeleteSelectedRows();
-                                }};
     FExecuteButton = new TZentButton(Localize("Execute"), mrNone, FButtonBar);
     FExecuteButton->setFocusPolicy(Qt::TabFocus);
     FStopButton = new TStopButton(FButtonBar);
@@ -78,6 +73,8 @@ QWidget* TLumbraSQLView::CreateButtonBar(QWidget* parent)
     FFileNameLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto* row = new QHBoxLayout(FButtonBar);
+    TZentDBNavigator* navigator = FResults->CreateNavigator(FButtonBar);
+    FResults->ShowWithGrid(*navigator);
     row->addWidget(navigator);
     row->addWidget(FExecuteButton);
     row->addWidget(FStopButton);
@@ -85,13 +82,9 @@ QWidget* TLumbraSQLView::CreateButtonBar(QWidget* parent)
     return FButtonBar;
 }
 
-void TLumbraSQLView::CreateResults()
+void TLumbraSQLView::PlaceResults()
 {
-    FGrid = new TZentDBGrid(FSplitter);
-    FGrid->SetDataSource(FDataSource);
-    FGrid->SetSorting(true);
-    FGrid->PopupMenu = &GetMainDataPopup();
-
+    FSplitter->addWidget(FResults);
     FSplitter->SetAlign(alBottom);
     FSplitter->setCollapsible(ResultsIndex, true);
     FSplitter->setSizes({1, 0});
@@ -107,6 +100,11 @@ void TLumbraSQLView::ApplyMetrics(QObject*)
     FButtonBar->layout()->setContentsMargins(0, vertical, 0, 0);
     FButtonBar->layout()->setSpacing(horizontal);
     FSplitter->setHandleWidth(std::max(guide.GetDefaultSplitterHeight(), LeastSplitterHeight));
+}
+
+TZentDBGrid& TLumbraSQLView::Grid() const
+{
+    return FResults->Grid();
 }
 
 void TLumbraSQLView::SetSQL(const QString& value)
@@ -164,8 +162,8 @@ void TLumbraSQLView::QueryStopped(QObject*)
         return;
     if (FSplitter->sizes().at(ResultsIndex) < LeastLines * GetUxGuide().GetTextBoxHeight())
         ShowSQLResults(this);
-    if (FGrid->isVisible())
-        FGrid->GetView().setFocus();
+    if (Grid().isVisible())
+        Grid().GetView().setFocus();
 }
 
 void TLumbraSQLView::ShowSQLResults(QObject*)

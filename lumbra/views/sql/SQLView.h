@@ -8,6 +8,7 @@
 #include "platform/data/DataSource.h"
 
 class TPopupMenu;
+class TResultsPanel;
 class TStopButton;
 class TZentButton;
 class TZentDBGrid;
@@ -37,7 +38,8 @@ public:
 
     TDataSource* GetDataSource() const { return FDataSource; }
     TZentSynMemo& SynMemo() const { return *FSynMemo; }
-    TZentDBGrid& Grid() const { return *FGrid; }
+    TZentDBGrid& Grid() const;
+    TResultsPanel& Results() const { return *FResults; }
     TZentButton& ExecuteButton() const { return *FExecuteButton; }
     TStopButton& StopButton() const { return *FStopButton; }
     TPopupMenu& SQLPopupMenu() const { return *FSQLPopupMenu; }
@@ -69,7 +71,7 @@ protected:
 private:
     void CreateEditor(QWidget* parent);
     QWidget* CreateButtonBar(QWidget* parent);
-    void CreateResults();
+    void PlaceResults();
     void ApplyMetrics(QObject* sender);
     void EditorStatusChange(QObject* sender, TSynStatusChanges changes);
     void EditorChange(QObject* sender);
@@ -77,12 +79,12 @@ private:
     TDataSource* FDataSource = new TDataSource(this);
     TPopupMenu* FSQLPopupMenu;
     TZentSplitter* FSplitter;
+    TResultsPanel* FResults;
     TZentSynMemo* FSynMemo = nullptr;
     QWidget* FButtonBar = nullptr;
     TZentButton* FExecuteButton = nullptr;
     TStopButton* FStopButton = nullptr;
     TZentLabel* FFileNameLabel = nullptr;
-    TZentDBGrid* FGrid = nullptr;
     QString FSelectedSQL;
     TUxGuideNotify FMetrics;
 };

@@ -2,7 +2,6 @@
 
 #include "lumbra/shell/common/Files.h"
 #include "lumbra/ui/controls/Buttons.h"
-#include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/settings/HighlighterList.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/common/MenuBuilder.h"
@@ -69,7 +68,7 @@ void TLumbraSQLViewFactory::Bind(TLumbraSQLViewModel& viewModel, TLumbraSQLView&
     BindProperties(main.GetMetadataList(), &viewModel, {{"CurrentMetadata", "Metadata"}});
     BindProperties(&viewModel, &main,
                    {"SQL", "SelectedSQL", "CurrentSQLLine", "QueryStatus", "RecordNumberStatus", "RowsAffectedStatus"});
-    BindRows(viewModel, view.Grid(), main);
+    BindRows(viewModel, view.Results(), main);
     BindEditor(view.SynMemo(), main);
     BindEvents(&GlobalHighlighters(), &view, {{"OnChange", "HighlightersChange"}});
     view.OnDropFile = {&viewModel,

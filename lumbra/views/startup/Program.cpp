@@ -14,6 +14,9 @@
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/ui/settings/SettingsStartup.h"
 #include "lumbra/views/about/HelpAboutView.h"
+#include "lumbra/views/completion/CompletionProposal.h"
+#include "lumbra/views/data/DataViewFactory.h"
+#include "lumbra/views/records/RecordEditor.h"
 #include "lumbra/views/sql/SQLViewFactory.h"
 #include "lumbra/views/tree/MetadataAdapter.h"
 #include "lumbra/views/window/MainViewFactory.h"
@@ -42,11 +45,15 @@ void StartWaitCursor(TStartup& startup)
 void RegisterShellServices(TStartup& startup)
 {
     startup.Keep(RegisterServiceClass<TTreeViewAdapterSQLiteMetadata, ITreeViewAdapter>());
+    startup.Keep(RegisterServiceClass<TRecordEditors, IRecordEditors>());
+    TCompletionProposal& proposal = startup.Keep(std::make_unique<TCompletionProposal>());
+    startup.Keep(RegisterService<TCompletionProposal, ICompletionProposal>(&proposal));
 }
 
 /// A tab whose factory is not here is never created.
 void RegisterViewFactories(TViewFactories& views, TLookAndFeel& look)
 {
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraDataViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraHelpAboutViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraMainViewFactory>(look));
     views.RegisterViewFactoryClass(std::make_unique<TLumbraSQLViewFactory>());

@@ -48,6 +48,7 @@ std::optional<TGroup> FindGroup(QObject* item)
 TTreeViewAdapterSQLiteMetadata::TTreeViewAdapterSQLiteMetadata()
 {
     AddObserver(TPropertyChangedEvent(this, &TTreeViewAdapterSQLiteMetadata::OptionChanged));
+    FRecordCounter.OnRecordCount = {this, &TTreeViewAdapterSQLiteMetadata::RecordCount};
 }
 
 void TTreeViewAdapterSQLiteMetadata::SetMetadataList(TMetadataList* value)
@@ -57,12 +58,14 @@ void TTreeViewAdapterSQLiteMetadata::SetMetadataList(TMetadataList* value)
         FMetadataList->RemoveObserver(observer);
     if (value)
         value->AddObserver(observer);
+    FRecordCounter.SetMetadataList(value);
     FMetadataListEnd.Watch(value, [this] { SetMetadataList(nullptr); });
     ChangeProperty(FMetadataList, value, "MetadataList");
 }
 
 void TTreeViewAdapterSQLiteMetadata::SetShowRecordCounts(bool value)
 {
+    FRecordCounter.SetEnabled(value);
     if (!ChangeProperty(FShowRecordCounts, value, "ShowRecordCounts") || value)
         return;
     for (const TCountKey& key : std::exchange(FCountCache, {}).keys()) {
@@ -162,7 +165,10 @@ void TTreeViewAdapterSQLiteMetadata::RecordCount(QObject*, const QString& AliasN
     // A count may still arrive after the user has switched them off.
     if (!FShowRecordCounts)
         return;
-    FCountCache.insert({AliasName, ObjectName}, Count);
+    if (Count == TRecordCounter::NoCount)
+        FCountCache.remove({AliasName, ObjectName});
+    else
+        FCountCache.insert({AliasName, ObjectName}, Count);
     if (TMetadataBaseItem* object = FindCounted({AliasName, ObjectName}))
         DoTextChange(object);
 }

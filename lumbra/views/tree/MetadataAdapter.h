@@ -2,12 +2,13 @@
 
 #include "lumbra/core/threads/Async.h"
 #include "lumbra/schema/model/MetadataList.h"
+#include "lumbra/views/tree/RecordCounter.h"
 #include "lumbra/views/tree/TreeViewAdapter.h"
 
 #include <QVarLengthArray>
 
 /// The open databases as a tree: how their objects are grouped, named and pictured. It asks no database anything;
-/// record counts are handed to it and remembered. The main view model owns it, and may free the list of
+/// it remembers what its record counter reports. The main view model owns it, and may free the list of
 /// databases first. Main thread only.
 class TTreeViewAdapterSQLiteMetadata : public TTreeViewAdapter {
     Q_OBJECT
@@ -54,5 +55,6 @@ private:
     TEndWatch FMetadataListEnd;
     bool FShowRecordCounts = false;
     QHash<TCountKey, qint64> FCountCache;
+    TRecordCounter FRecordCounter;
     std::unique_ptr<IAsync> FAsync = CreateAsync();
 };

@@ -304,8 +304,8 @@ std::optional<qsizetype> TZentHexEditor::MoveTarget(const QKeyEvent& key) const
 bool TZentHexEditor::HandleEditKey(const QKeyEvent& key)
 {
     const QString text = key.text();
-    const bool typesText = !text.isEmpty() && text.front().isPrint() &&
-                           !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    const bool typesText =
+        !text.isEmpty() && text.front().isPrint() && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (key.matches(QKeySequence::Paste)) {
         Paste();
     } else if (key.matches(QKeySequence::Cut)) {

@@ -72,9 +72,9 @@ QVariant TfrmImageView::GetValue() const
 
 void TfrmImageView::Load()
 {
-    AskAndLoad(Localize("Load image from file"),
-               Localize("Image files") + " (*.BMP, *.JPG, *.JPEG, *.PNG, *.ICO, *.GIF, *.TIF)"
-                                         "|*.BMP;*.JPG;*.JPEG;*.PNG;*.ICO;*.GIF;*.TIF");
+    AskAndLoad(Localize("Load image from file"), Localize("Image files") +
+                                                     " (*.BMP, *.JPG, *.JPEG, *.PNG, *.ICO, *.GIF, *.TIF)"
+                                                     "|*.BMP;*.JPG;*.JPEG;*.PNG;*.ICO;*.GIF;*.TIF");
 }
 
 void TfrmImageView::LoadFromFile(const QString& fileName)

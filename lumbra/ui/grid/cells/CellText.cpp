@@ -1,7 +1,7 @@
 #include "lumbra/ui/grid/cells/CellText.h"
 
-#include "platform/rtl/Text.h"
 #include "lumbra/ui/controls/Links.h"
+#include "platform/rtl/Text.h"
 
 #include <QRegularExpression>
 

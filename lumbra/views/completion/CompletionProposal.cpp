@@ -1,0 +1,143 @@
+#include "lumbra/views/completion/CompletionProposal.h"
+
+#include "lumbra/core/logging/Logging.h"
+#include "lumbra/ui/editor/SynEdit.h"
+#include "platform/rtl/Guard.h"
+#include "platform/ui/WindowMessages.h"
+
+#include <QAbstractItemView>
+
+using Completion::TCaretContext;
+
+namespace {
+
+constexpr QKeyCombination InvokeKey = Qt::ControlModifier | Qt::Key_Space;
+constexpr QStringView WordEnds = u" .,()";
+
+} // namespace
+
+TCompletionProposal::TCompletionProposal() : FEnabled(true), FAutoInvoke(true), FTimerInterval(1000)
+{
+    FTimer.setSingleShot(true);
+    ConnectGuarded(&FTimer, &QTimer::timeout, this, [this] {
+        if (FEditor->hasFocus() && !IsInsideCommand())
+            Invoke(TInvocation::ByTimer);
+    });
+    FPopup.OnClick = {this, [this] { TakeSelected(); }};
+}
+
+void TCompletionProposal::AddEditor(TCustomSynEdit& editor)
+{
+    TSynEditKbdHandler& input = editor.GetKbdHandler();
+    input.KeyDown.Add({this, &TCompletionProposal::EditorKeyDown});
+    input.KeyPress.Add({this, &TCompletionProposal::EditorKeyPress});
+    input.MouseDown.Add({this, [this](QObject*, const QMouseEvent&) { FTimer.stop(); }});
+    editor.RegisterCommandHandler({this, &TCompletionProposal::EditorCommand});
+}
+
+void TCompletionProposal::SetEditor(TCustomSynEdit* editor)
+{
+    if (std::exchange(FEditor, editor) == editor)
+        return;
+    FTimer.stop();
+    FPopup.Close();
+    FPopup.setWidget(editor);
+    FEditorEnd.Watch(editor, [this] { SetEditor(nullptr); });
+}
+
+TCaretContext TCompletionProposal::CaretContext() const
+{
+    const TSynEditStringList& lines = FEditor->GetLines();
+    return TCaretContext::At(FEditor->GetText(), lines.IndexOf(lines.Clamp(FEditor->GetCaretXY())));
+}
+
+void TCompletionProposal::Invoke(TInvocation invocation)
+{
+    FTimer.stop();
+    if (!FEnabled || FEditor->GetReadOnly())
+        return;
+    const TCaretContext context = CaretContext();
+    if (invocation == TInvocation::ByTimer && context.InLiteralOrComment)
+        return;
+    try {
+        FPopup.SetItems(Completion::BuildProposals(context, *this, this));
+    } catch (const Exception&) {
+        // A locked file is no reason to interrupt the typing with a message.
+        TLogging::LogFailure("TCompletionProposal.Invoke", std::current_exception());
+        return FPopup.Close();
+    }
+    FSQLBefore = context.Before;
+    FPopup.popup()->setFont(FFont.ToQFont());
+    using enum TProposalPopup::TSelection;
+    ShowMatches(context, invocation == TInvocation::ByUser ? Best : None);
+}
+
+void TCompletionProposal::ShowMatches(const TCaretContext& context, TProposalPopup::TSelection selection)
+{
+    const TBufferCoord wordStart{FEditor->GetCaretX() - int(context.Word.size()), FEditor->GetCaretY()};
+    const QPoint corner = FEditor->RowColumnToPixels(FEditor->BufferToDisplayPos(wordStart));
+    const QRect place(FEditor->viewport()->mapToParent(corner), QSize(1, FEditor->GetLineHeight() + 2));
+    FPopup.Show(*FEditor, place, context.Input(), selection);
+}
+
+bool TCompletionProposal::TakeSelected()
+{
+    const std::optional<Completion::TProposalItem> item = FPopup.SelectedItem();
+    FPopup.Close();
+    if (!item || !FEditor)
+        return false;
+    const TBufferCoord caret = FEditor->GetLines().Clamp(FEditor->GetCaretXY());
+    const TBufferCoord wordStart{caret.Char - int(CaretContext().Word.size()), caret.Line};
+    FEditor->InUndoBlock([&] { FEditor->ReplaceText(wordStart, caret, item->InsertText); });
+    return true;
+}
+
+void TCompletionProposal::EditorKeyDown(QObject* sender, QKeyCombination& key)
+{
+    SetEditor(CheckedCast<TCustomSynEdit>(sender));
+    bool handled = false;
+    if (key == InvokeKey) {
+        Invoke(TInvocation::ByUser);
+        handled = FEnabled;
+    } else if (key.key() == Qt::Key_Escape) {
+        FTimer.stop();
+        handled = FPopup.IsOpen();
+        FPopup.Close();
+    } else if (FPopup.IsOpen() && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Tab)) {
+        handled = TakeSelected();
+    }
+    if (handled)
+        key = Qt::Key_unknown;
+}
+
+void TCompletionProposal::EditorKeyPress(QObject*, QChar& character)
+{
+    if (!FPopup.IsOpen() || !WordEnds.contains(character))
+        return;
+    // Inside an open quote these characters belong to the name.
+    if (const TCaretContext context = CaretContext(); context.Input().size() == context.Word.size())
+        TakeSelected();
+}
+
+/// The popup follows its word, and closes when the caret leaves that.
+void TCompletionProposal::EditorCommand(QObject* sender, TCommandPhase phase, TCommandCall& call, bool&)
+{
+    if (phase != TCommandPhase::After || sender != FEditor || call.Command == ecGotFocus || call.Command == ecLostFocus)
+        return;
+    FTimer.stop();
+    if (FPopup.IsOpen()) {
+        using enum TProposalPopup::TSelection;
+        if (const TCaretContext context = CaretContext(); context.Before == FSQLBefore)
+            ShowMatches(context, FPopup.SelectedItem() ? Best : None);
+        else
+            FPopup.Close();
+    }
+    const bool continuesName = call.Command == ecChar && (Completion::IsWordCharacter(call.Char) || call.Char == u'.');
+    if (continuesName && FEnabled && FAutoInvoke && !FPopup.IsOpen())
+        FTimer.start(FTimerInterval);
+}
+
+TCompletionProposal& GetCompletionProposal()
+{
+    return *CheckedCast<TCompletionProposal>(GetService<ICompletionProposal>().get());
+}

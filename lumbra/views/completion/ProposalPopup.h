@@ -1,0 +1,37 @@
+#pragma once
+
+#include "lumbra/views/completion/Proposals.h"
+#include "platform/rtl/Method.h"
+
+#include <QCompleter>
+
+/// The list that drops down at an editor's caret: category and name of those items that begin with the typed word.
+/// It takes the keys that move in it, and leaves all others to the editor. Main thread only.
+class TProposalPopup : public QCompleter {
+    Q_OBJECT
+public:
+    enum class TSelection { None, Best };
+
+    TProposalPopup();
+
+    /// The user has clicked the selected item.
+    TMethodOf<> OnClick;
+
+    void SetItems(QList<Completion::TProposalItem> items);
+    /// Below `place`, which is in the editor's coordinates. Closes when no item matches.
+    void Show(QWidget& editor, QRect place, QStringView input, TSelection selection);
+    void Close();
+    bool IsOpen() const;
+
+    const QList<Completion::TProposalItem>& ShownItems() const;
+    std::optional<Completion::TProposalItem> SelectedItem() const;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    class TModel;
+
+    QList<Completion::TProposalItem> FItems;
+    TModel* FModel;
+};
