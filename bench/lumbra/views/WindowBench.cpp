@@ -1,5 +1,6 @@
 // What a user waits for in the main window, each until it is painted.
 
+#include "bench/lumbra/views/BenchWindow.h"
 #include "bench/support/Comparison.h"
 #include "lumbra/shell/run/Splash.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
@@ -17,48 +18,6 @@
 #include <QTest>
 
 namespace {
-
-constexpr QSize WindowSize(1000, 700);
-
-/// Deferred calls ask for others, and the last of them for painting.
-void Settle()
-{
-    for (int round = 0; round < 4; ++round)
-        QApplication::processEvents();
-}
-
-/// The program with its window on show.
-struct TWindow {
-    TWindow()
-    {
-        Program.MainForm().resize(WindowSize);
-        Program.MainForm().show();
-        Settle();
-        FreeSplash();
-        Program.MainForm().activateWindow();
-        Settle();
-    }
-
-    void Trigger(const QString& action) const
-    {
-        Main.EnableActions();
-        Assert(FindAction(Program.MainForm(), action).isEnabled(), action + " is disabled");
-        FindAction(Program.MainForm(), action).trigger();
-        Settle();
-    }
-
-    TLumbraSQLViewModel& Script(const QString& sql) const
-    {
-        Trigger("acViewSQLTab");
-        auto& tab = *CheckedCast<TLumbraSQLViewModel>(Main.GetSelectedViewModel());
-        tab.SetSQL(sql);
-        Settle();
-        return tab;
-    }
-
-    TLumbraProgram Program;
-    TLumbraMainViewModel& Main = Program.MainViewModel();
-};
 
 /// In a process of its own, because much of a start happens only once.
 [[noreturn]] void StartAndLeave(const QString& side)
@@ -199,4 +158,5 @@ int main(int argc, char** argv)
     CompareFirstRows(window);
     CompareDump(window);
     CompareArrowKeys(window);
+    CompareDataViews(window, home.path());
 }

@@ -174,7 +174,7 @@ void TZentDBCheckBox::ShowContent(const TContent& content)
     const std::optional<bool> value = TryStrToBool(content.Text);
     FCheckBox->setCheckState(!value ? Qt::PartiallyChecked : *value ? Qt::Checked : Qt::Unchecked);
     FCheckBox->setTristate(!value);
-    FCheckBox->setText(value ? QString() : (content.Text + content.Placeholder).replace(u'&', "&&"));
+    FCheckBox->setText(value ? QString() : QString(content.Text + content.Placeholder).replace(u'&', "&&"));
     FCheckBox->setEnabled(!content.ReadOnly);
 }
 

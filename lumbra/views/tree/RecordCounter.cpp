@@ -107,7 +107,8 @@ void TRecordCounter::MetadataChange(QObject* Sender)
     auto* metadata = qobject_cast<TDLSQLiteMetadata*>(Sender);
     if (!FEnabled || !metadata || !metadata->GetDatabase())
         return;
-    auto task = std::ranges::find(FMetadataTasks, metadata, &TMetadataTask::Metadata);
+    auto task =
+        std::ranges::find_if(FMetadataTasks, [&](const TMetadataTask& each) { return each.Metadata == metadata; });
     if (task == FMetadataTasks.end())
         task = FMetadataTasks.emplace(task);
     *task = {metadata, QDeadlineTimer(QuietTime), std::nullopt};
