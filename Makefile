@@ -2,17 +2,17 @@
 
 JOBS ?= $(shell nproc)
 FUZZ_SECONDS ?= 180
-FILE = build/release/bin/Data/dbdemos.db3
+FILE = build/lumbra/bin/Data/dbdemos.db3
 
-.PHONY: all run test bench fuzz debs format packages clean
+.PHONY: all run test bench fuzz debs format packages lumbra-packages clean
 
 all: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target programs_all
 
-run: build/release/build.ninja
-	cmake --build --preset release --parallel $(JOBS) --target lumbra
-	build/release/bin/lumbra "$$FILE"
 run: export FILE := $(FILE)
+run: build/lumbra/build.ninja
+	cmake --build build/lumbra --parallel $(JOBS) --target lumbra
+	@build/lumbra/bin/lumbra "$$FILE"
 
 test: build/test/build.ninja
 	@scripts/install-azurite
@@ -22,7 +22,7 @@ bench: build/release/build.ninja
 	cmake --build --preset release --parallel $(JOBS) --target benchmarks_all
 	@scripts/run-benchmarks build/release/benchmarks
 
-# The Debian packages of the services. PUBLISHER_KEY names the public key that watchpost checks updates with.
+# The Debian packages. PUBLISHER_KEY names the public key that updates are checked with; without it they are off.
 debs: build/release/build.ninja
 	TORVALE_PUBLISHER_KEY="$(abspath $(PUBLISHER_KEY))" cmake --build --preset release --parallel $(JOBS) --target debs_all
 
@@ -40,6 +40,12 @@ format: packages
 
 packages:
 	@scripts/install-packages
+
+lumbra-packages:
+	@scripts/install-packages --section lumbra
+
+build/lumbra/build.ninja: CMakePresets.json | lumbra-packages
+	cmake --preset lumbra
 
 build/%/build.ninja: CMakePresets.json | packages
 	cmake --preset $*

@@ -1,13 +1,5 @@
 # A room is one folder and one static library named after its path: lumbra/sql is lumbra_sql.
 
-# add_rooms(<folder>...): reads the rooms and remembers them for tests/ and bench/.
-macro(add_rooms)
-    set(ROOMS ${ARGN})
-    foreach(room IN LISTS ROOMS)
-        add_subdirectory(${room})
-    endforeach()
-endmacro()
-
 # Not every room has tests or benchmarks of its own.
 function(add_existing_subdirectories)
     foreach(folder IN LISTS ARGN)

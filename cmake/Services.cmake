@@ -1,15 +1,10 @@
 # A service of the back office is a program, a systemd unit and a Debian package, all made from one description.
 
-set(PACKAGE_MAINTAINER "Torvale <packages@torvale.invalid>" CACHE STRING "Named in the Debian packages")
-add_custom_target(debs_all)
-
 # add_service(<name> VERSION <21.009.01> REVISION <number> DESCRIPTION <text before the version>
 #             [AT_BOOT] [DEPENDS <package>...])
 #
 # Builds bin/<name> from main.cpp and the current room; main.cpp gets PROGRAM_VERSION, _REVISION and _DESCRIPTION.
-# The target deb_<name> makes debs/<name>_linux_v<version>.deb, with whatever else is installed as the
-# component <name>. AT_BOOT is for the watchdog, which starts all others. DEPENDS names what is loaded or
-# started at run time; linked libraries are found by themselves.
+# AT_BOOT is for the watchdog, which starts all others. For the package and DEPENDS see add_package.
 function(add_service name)
     cmake_parse_arguments(PARSE_ARGV 1 service "AT_BOOT" "VERSION;REVISION;DESCRIPTION" "DEPENDS")
     set(description "${service_DESCRIPTION}${service_VERSION} - revisão:${service_REVISION}")
@@ -29,15 +24,15 @@ function(add_service name)
     if(service_AT_BOOT)
         set(at_boot_lines "Restart=on-failure\nRestartSec=10\n\n[Install]\nWantedBy=multi-user.target")
     endif()
-    string(JOIN ", " depends adduser libqt6sql6-sqlite ${service_DEPENDS})
     set(templates ${PROJECT_SOURCE_DIR}/erp/foundation/frame/package)
     configure_file(${templates}/unit.in ${unit} @ONLY)
-    foreach(file CPack.cmake postinst prerm postrm)
+    foreach(file postinst prerm postrm)
         configure_file(${templates}/${file}.in ${file} @ONLY)
     endforeach()
 
     install(TARGETS ${name} DESTINATION usr/lib/torvale COMPONENT ${name} EXCLUDE_FROM_ALL)
     install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${unit} DESTINATION lib/systemd/system COMPONENT ${name} EXCLUDE_FROM_ALL)
-    add_custom_target(deb_${name} COMMAND ${CMAKE_CPACK_COMMAND} --config CPack.cmake DEPENDS ${name})
-    add_dependencies(debs_all deb_${name})
+    add_package(${name} NAME torvale-${name} VERSION ${service_VERSION} SECTION admin
+                SUMMARY "${name}, a service of the Torvale back office" DESCRIPTION "${description}"
+                DEPENDS adduser libqt6sql6-sqlite ${service_DEPENDS} SCRIPTS postinst prerm postrm)
 endfunction()

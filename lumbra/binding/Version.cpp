@@ -11,11 +11,11 @@ TVersion GetFileVersionInfo(const QString& fileName)
     if (fileName != GetExecutablePath() && QFileInfo(fileName).canonicalFilePath() != GetExecutablePath())
         return version;
     version.FileDescription = "Manager for SQLite database files";
-    version.FileVersion = "5.3.0.0";
+    version.FileVersion = LUMBRA_VERSION;
     version.InternalName = "lumbra";
     version.OriginalFilename = "lumbra";
     version.ProductName = "Lumbra Solo";
-    version.ProductVersion = "5.3";
+    version.ProductVersion = version.FileVersion.section(u'.', 0, 1);
     version.Language = "English (United States)";
     return version;
 }

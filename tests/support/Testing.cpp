@@ -126,6 +126,9 @@ int RunTests(int& argc, char** argv, const std::function<std::unique_ptr<QObject
     qputenv("LC_ALL", "C.UTF-8");
     const TTempFolder home;
     IsolateUserFolders(home);
+    // The programs that a test starts load the same leaking libraries as the test itself.
+    const QString suppressions = home.Write(".leak-suppressions", __lsan_default_suppressions());
+    qputenv("LSAN_OPTIONS", "print_suppressions=0:suppressions=" + QFile::encodeName(suppressions));
     const auto application = createApplication();
     SetExceptionHandler([](const Exception& failure) {
         ADD_FAILURE() << "Reached the exception handler: " << failure.ClassName() << ": " << failure.Message();

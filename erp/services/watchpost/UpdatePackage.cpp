@@ -40,6 +40,11 @@ QString TUpdatePackage::PackageName(const TModelServico& programa)
     return "torvale-" + programa.DescricaoDownload().replace('_', '-');
 }
 
+bool TUpdatePackage::CanVerify()
+{
+    return QFile::exists(InstalledFile(PublisherKey));
+}
+
 QString TUpdatePackage::Path() const
 {
     return JoinPath(FFolder, FileName());

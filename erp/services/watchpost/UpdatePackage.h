@@ -17,6 +17,8 @@ public:
     static QList<TUpdatePackage> FindIn(const QString& folder, const TModelServico& programa);
     /// "torvale-vaultkeep"
     static QString PackageName(const TModelServico& programa);
+    /// Without the publisher's key no package can pass.
+    static bool CanVerify();
 
     int GetVersao() const { return FVersao; }
     QString FileName() const { return FPrograma.DescricaoInstalar(FVersao); }

@@ -55,6 +55,10 @@ bool TUpdater::NeedsPackage(const TModelServico& programa, int versaoAzure) cons
     const int versao = VersaoToInt(*installed);
     if (versao > 0 && versao != programa.Versao)
         FThread.GetDM().Servicos.atualizarVersaoServico(*sistema, *installed);
+    if (versao < versaoAzure && !TUpdatePackage::CanVerify()) {
+        FThread.Log(programa.Descricao + " não é atualizado sem a chave pública do editor.");
+        return false;
+    }
     return versao < versaoAzure;
 }
 

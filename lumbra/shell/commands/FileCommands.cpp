@@ -18,7 +18,7 @@ TFileCommands::TFileCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
     Answer("acFileNewMemory", [&main] { main.Opener().OpenDatabaseFile(MemoryDatabaseName); });
     Answer("acFileOpen", [this] { OpenDatabase(); });
     if (const QString demo = FindInstalledFile("Data/dbdemos.db3"); !demo.isEmpty())
-        Answer("acFileOpenDemo", [&main, demo] { main.Opener().OpenDatabaseFile(demo); });
+        Answer("acFileOpenDemo", [&main, demo] { main.Opener().OpenDatabaseFile(WritableCopyOf(demo)); });
     AnswerWithDatabase("acFileClose", &TFileCommands::CloseDatabase);
     Answer("acFileCloseAll", [this] { CloseAllDatabases(); });
     AnswerWithDatabase("acFileRenameAlias", &TFileCommands::RenameAlias);

@@ -9,3 +9,5 @@ QString GetAddress(const QString& key, const QString& fallback = {});
 
 /// In the common data folder, or else beside the program; empty when it is in neither.
 QString FindInstalledFile(const QString& relativePath);
+/// The file itself if the user may change it, else the user's own copy, which is made when it is first asked for.
+QString WritableCopyOf(const QString& installedFile);

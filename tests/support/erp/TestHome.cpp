@@ -8,13 +8,8 @@
 
 #include <unistd.h>
 
-extern "C" const char* __lsan_default_suppressions();
-
 TTestHome::TTestHome()
 {
-    // The programs that a test starts load the same leaking libraries as the test itself.
-    const QString suppressions = Write("leak-suppressions", __lsan_default_suppressions());
-    qputenv("LSAN_OPTIONS", "print_suppressions=0:suppressions=" + QFile::encodeName(suppressions));
     qputenv("TORVALE_HOME", QFile::encodeName(Path()));
     QDir(Path()).mkdir("bin");
     Set(Setting::ServiceManager, "processes");
@@ -29,7 +24,6 @@ TTestHome::~TTestHome()
             EndProcess(id, TEndProcess::Force);
     }
     qunsetenv("TORVALE_HOME");
-    qunsetenv("LSAN_OPTIONS");
 }
 
 TFrmDM& TTestHome::DM()

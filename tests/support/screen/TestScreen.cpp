@@ -1,0 +1,124 @@
+#include "tests/support/screen/TestScreen.h"
+
+#include "platform/system/Processes.h"
+
+#include <QThread>
+
+#include <csignal>
+#include <sys/prctl.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds Patience = 2min;
+
+/// It ends with the test, also with one that crashes.
+void Start(QProcess& process, const QString& program, const QStringList& arguments)
+{
+    process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
+    process.start(program, arguments);
+    Assert(process.waitForStarted(), program + ": " + process.errorString());
+}
+
+QString ReadFirstLine(QProcess& process)
+{
+    while (!process.canReadLine())
+        Assert(process.waitForReadyRead(Patience.count()), process.program() + ": " + process.readAllStandardError());
+    return process.readLine().trimmed();
+}
+
+} // namespace
+
+TTestScreen::TTestScreen()
+{
+    Start(FServer, "Xvfb", {"-displayfd", "1", "-screen", "0", "1280x900x24", "-nolisten", "tcp", "-noreset"});
+    FDisplay = ':' + ReadFirstLine(FServer);
+    FWindowManager.setProcessEnvironment(Environment());
+    Start(FWindowManager, "openbox", {"--sm-disable", "--startup", "echo ready"});
+    while (ReadFirstLine(FWindowManager) != "ready") {
+    }
+    // A key that stays down while the machine is busy must not be typed twice.
+    Run("xset", {"r", "off"});
+}
+
+TTestScreen::~TTestScreen()
+{
+    for (QProcess* process : {&FWindowManager, &FServer}) {
+        process->terminate();
+        process->waitForFinished();
+    }
+}
+
+QProcessEnvironment TTestScreen::Environment() const
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.remove("WAYLAND_DISPLAY");
+    environment.remove("XDG_CURRENT_DESKTOP");
+    environment.insert("DISPLAY", FDisplay);
+    environment.insert("QT_QPA_PLATFORM", "xcb");
+    environment.insert("FONTCONFIG_FILE", TEST_FONTS_FILE);
+    return environment;
+}
+
+testing::AssertionResult TTestScreen::AwaitWindow(const QString& title) const
+{
+    QString active;
+    const auto isActive = [&] {
+        QThread::msleep(50);
+        // Between two windows none is active, which xdotool reports as a failure.
+        active = TCommand{"xdotool", {"getactivewindow", "getwindowname"}, {{"DISPLAY", FDisplay}}}.Run().Output;
+        return active.contains(title);
+    };
+    if (WaitUntil(isActive, Patience))
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "The active window is \"" << active << "\" of:\n" << Run("wmctrl", {"-l"});
+}
+
+void TTestScreen::Press(const QString& keys) const
+{
+    Run("xdotool", QStringList{"key"} + keys.split(u' '));
+}
+
+void TTestScreen::Type(const QString& text) const
+{
+    Run("xdotool", {"type", "--", text});
+}
+
+void TTestScreen::Click(QPoint place, int times) const
+{
+    Run("xdotool", {"getactivewindow", "mousemove", "--window", "%1", QString::number(place.x()),
+                    QString::number(place.y()), "click", "--repeat", QString::number(times), "--delay", "20", "1"});
+}
+
+void TTestScreen::CloseWindow() const
+{
+    Run("wmctrl", {"-c", ":ACTIVE:"});
+}
+
+QString TTestScreen::Run(const QString& program, const QStringList& arguments) const
+{
+    return TCommand{program, arguments, {{"DISPLAY", FDisplay}}}.RunChecked();
+}
+
+TProgramOnScreen::TProgramOnScreen(const TTestScreen& screen, const QString& program, const QStringList& arguments)
+{
+    FProcess.setProcessEnvironment(screen.Environment());
+    FProcess.setProcessChannelMode(QProcess::ForwardedChannels);
+    Start(FProcess, program, arguments);
+}
+
+TProgramOnScreen::~TProgramOnScreen()
+{
+    FProcess.kill();
+    FProcess.waitForFinished();
+}
+
+testing::AssertionResult TProgramOnScreen::EndsWell()
+{
+    if (FProcess.state() != QProcess::NotRunning && !FProcess.waitForFinished(Patience.count()))
+        return testing::AssertionFailure() << FProcess.program() << " does not end";
+    if (FProcess.exitStatus() != QProcess::NormalExit || FProcess.exitCode() != 0)
+        return testing::AssertionFailure() << FProcess.program() << " has ended with " << FProcess.exitCode();
+    return testing::AssertionSuccess();
+}
