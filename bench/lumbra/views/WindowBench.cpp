@@ -8,6 +8,7 @@
 #include "lumbra/views/sql/SQLView.h"
 #include "lumbra/views/startup/Program.h"
 #include "lumbra/views/window/MainViewPanel.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Form.h"
 #include "tests/support/engine/BareEngine.h"

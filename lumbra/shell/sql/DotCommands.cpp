@@ -100,8 +100,8 @@ QList<QStringView> SplitScript(QStringView script)
     while (!script.isEmpty()) {
         const qsizetype dot = FindDotCommand(script);
         QStringView sql = script.first(dot);
-        for (; const auto size = ClosedStatementSize(sql); sql = sql.sliced(*size))
-            AddEntry(entries, sql.first(*size));
+        while (const auto size = ClosedStatementSize(sql))
+            AddEntry(entries, std::exchange(sql, sql.sliced(*size)).first(*size));
         AddEntry(entries, sql);
 
         const auto lineEnd = std::find_if(script.begin() + dot, script.end(), IsLineBreak);

@@ -58,8 +58,9 @@ TStatementList TScriptReader::ReadStatements()
             more = FBuffer.ReadBuffer(text);
         while (more && text.size() < enough);
 
-        for (rest = text; const auto size = ClosedStatementSize(rest); rest = rest.sliced(*size))
-            pieces.append(rest.first(*size));
+        rest = text;
+        while (const auto size = ClosedStatementSize(rest))
+            pieces.append(std::exchange(rest, rest.sliced(*size)).first(*size));
         if (!more && !rest.isEmpty())
             pieces.append(std::exchange(rest, {}));
     }

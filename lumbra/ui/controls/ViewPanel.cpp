@@ -10,6 +10,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListView>
+#include <QMenuBar>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollArea>
@@ -88,8 +89,8 @@ QWidget* TViewPanel::GetFirstInputControl() const
 
 void TViewPanel::FocusChanged(const QWidget* focused)
 {
-    // A dialog or another program takes the focus only for a while: the user hasn't left the view.
-    if (!focused || focused->window() != window() || IsDestroying())
+    // A menu, a dialog or another program takes the focus only for a while: the user hasn't left the view.
+    if (!focused || focused->window() != window() || IsAnyOf<QMenuBar>(focused) || IsDestroying())
         return;
     const bool inside = isAncestorOf(focused);
     if (std::exchange(FHasFocus, inside) == inside)

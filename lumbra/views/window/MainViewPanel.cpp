@@ -20,6 +20,7 @@ namespace {
 constexpr int HeaderRow = 2;
 constexpr int LeastTreeWidth = 200;
 constexpr int DefaultTreeWidth = 240;
+constexpr QSize LeastPageSize(200, 100);
 constexpr std::chrono::seconds SplashTime(1);
 
 // These share Ctrl+C, Ctrl+V, Ctrl+X and Del, and of two enabled actions with one key Qt runs neither.
@@ -76,6 +77,8 @@ void TLumbraMainViewPanel::CreateCenter(TViewFactories& views)
     FTree = new TObjectTree(splitter);
     FTree->SetWidth(DefaultTreeWidth);
     FPages = new TTabPages(views, *FSQLTabPopupMenu, splitter);
+    // On a small screen a page is rather cut off than the tree squeezed, or the window pushed over the edge.
+    FPages->setMinimumSize(LeastPageSize);
     splitter->SetAlign(alLeft);
     splitter->setCollapsible(0, true);
     FBars.setCentralWidget(splitter);

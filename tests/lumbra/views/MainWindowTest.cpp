@@ -55,6 +55,7 @@ TEST(MainWindow, AMenuThatTakesTheFocusKeepsItsCommands)
     program.OpenNew("create table t(a); insert into t values (1)");
     program.RunSQL("select a from t");
     GetBarManager(program.Form()).menuBar()->setFocus(Qt::MenuBarFocusReason);
+    EXPECT_TRUE(program.Script().GetSelected());
     EXPECT_TRUE(program.Action("acCopyRecords").isEnabled());
     program.Tree().setFocus();
     EXPECT_FALSE(program.Action("acCopyRecords").isEnabled());
