@@ -6,6 +6,17 @@
 /// The ERP's two editions: that of a garment maker's head office, and that of a shop's till.
 enum class TEdition { Garment, PointOfSale };
 
+struct TPositionKey {
+    int Produto = 0;
+    int Tamanho = 0;
+};
+
+/// What the service keeps of a station from one pass to the next.
+struct TStationMemory {
+    /// The last position that a push has tried, by integration.
+    QHash<int, TPositionKey> LastTried;
+};
+
 /// A station while a pass serves it.
 struct TServedStation {
     TServiceFrame& Frame;
@@ -13,6 +24,7 @@ struct TServedStation {
     TErrorMail& Mail;
     const TModelEstacao& Estacao;
     TFirebirdConnection& Erp;
+    TStationMemory& Memory;
     TEdition Edition;
 
     void Log(const QString& message) const { Frame.GetLog().Registra(message); }

@@ -14,4 +14,6 @@ struct TVendoraOptions {
     std::chrono::seconds Patience = UsualPatience;
     /// For another installation that is writing an order.
     std::chrono::seconds LockTimeout{60};
+    /// For a position that the ERP is changing.
+    std::chrono::seconds PositionTimeout{5};
 };

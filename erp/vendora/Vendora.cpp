@@ -128,11 +128,12 @@ void TVendora::ServeStation(const TModelEstacao& estacao, TFirebirdConnection& e
     FThread.Log(Format("Contrato: %s Filial: %d", estacao.Contrato, estacao.Filial));
     FMail.ReadAddresses();
 
+    TStationMemory& memory = FMemories[erp.GetConnectionText()];
     const QString sistema = estacao.identificarSistema();
     if (sistema.contains("LANTIX"))
-        ProcessaEcommerceLantix({FThread.GetFrame(), FOptions, FMail, estacao, erp, TEdition::Garment});
+        ProcessaEcommerceLantix({FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, TEdition::Garment});
     else if (sistema.contains("MERRANT"))
-        ProcessaEcommercePDV({FThread.GetFrame(), FOptions, FMail, estacao, erp, TEdition::PointOfSale});
+        ProcessaEcommercePDV({FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, TEdition::PointOfSale});
 }
 
 void SetUpVendora(TServiceThread& thread, const TVendoraOptions& options)

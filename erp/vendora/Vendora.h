@@ -22,6 +22,8 @@ private:
     const TServiceThread& FThread;
     const TVendoraOptions FOptions;
     TErrorMail FMail;
+    /// By the text of the station's connection.
+    QHash<QString, TStationMemory> FMemories;
 };
 
 void SetUpVendora(TServiceThread& thread, const TVendoraOptions& options);

@@ -7,4 +7,5 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     CompareImport();
     CompareBundle();
+    ComparePush();
 }

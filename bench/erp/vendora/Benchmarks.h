@@ -2,3 +2,4 @@
 
 void CompareImport();
 void CompareBundle();
+void ComparePush();

@@ -9,7 +9,9 @@ struct TRecordJsonWriter::TOutput {
     rapidjson::Writer<rapidjson::StringBuffer, rapidjson::UTF16<char16_t>, rapidjson::ASCII<>> Json{Buffer};
 };
 
-TRecordJsonWriter::TRecordJsonWriter() : FOutput(std::make_unique<TOutput>()) {}
+TRecordJsonWriter::TRecordJsonWriter(TOptionalMembers optional)
+    : FOptional(optional), FOutput(std::make_unique<TOutput>())
+{}
 
 TRecordJsonWriter::~TRecordJsonWriter() = default;
 
@@ -42,6 +44,16 @@ void TRecordJsonWriter::Write(const QDateTime& moment)
         Write(moment.toUTC().toString(Qt::ISODateWithMs));
     else
         FOutput->Json.Null();
+}
+
+void TRecordJsonWriter::WriteSpecified(const QString& name, bool specified)
+{
+    if (!specified) {
+        Write(name);
+        FOutput->Json.Null();
+    }
+    Write(name + "_Specified");
+    FOutput->Json.Bool(specified);
 }
 
 void TRecordJsonWriter::StartArray()

@@ -4,12 +4,19 @@
 
 #include <memory>
 
+enum class TOptionalMembers {
+    /// One that was never assigned is left out.
+    Plain,
+    /// Each is followed by "<name>_Specified", which is false after the null of one that was never assigned.
+    WithSpecified
+};
+
 /// Writes the central service's records as one line of JSON, for the bundles that travel zipped. Each member
-/// stands under its own name; one that was never assigned is left out. The text is pure ASCII, with "\u"
-/// escapes, so that it reads the same in any code page. A value that JSON cannot hold raises EConvertError.
+/// stands under its own name. The text is pure ASCII, with "\u" escapes, so that it reads the same in any code
+/// page. A value that JSON cannot hold raises EConvertError.
 class TRecordJsonWriter {
 public:
-    TRecordJsonWriter();
+    explicit TRecordJsonWriter(TOptionalMembers optional = TOptionalMembers::Plain);
     ~TRecordJsonWriter();
 
     QByteArray Text() const;
@@ -52,20 +59,24 @@ private:
     {
         if (value)
             WriteMember(name, *value);
+        if (FOptional == TOptionalMembers::WithSpecified)
+            WriteSpecified(name, value.has_value());
     }
 
+    void WriteSpecified(const QString& name, bool specified);
     void StartArray();
     void EndArray();
     void StartObject();
     void EndObject();
 
+    const TOptionalMembers FOptional;
     std::unique_ptr<TOutput> FOutput;
 };
 
 template <SoapRecord TRecord>
-QByteArray RecordToJson(const TRecord& record)
+QByteArray RecordToJson(const TRecord& record, TOptionalMembers optional = TOptionalMembers::Plain)
 {
-    TRecordJsonWriter writer;
+    TRecordJsonWriter writer(optional);
     writer.Write(record);
     return writer.Text();
 }

@@ -1,5 +1,9 @@
 #include "erp/vendora/adapters/Endpoint.h"
 
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Text.h"
+
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 using namespace std::chrono_literals;
@@ -15,10 +19,50 @@ THttpResponse AskShop(TShopSession& session, const THttpRequest& request)
 {
     std::chrono::milliseconds& timeout = session.Http.Options.Timeout;
     const QScopedValueRollback shorter(timeout, std::min<std::chrono::milliseconds>(timeout, 30s));
-    THttpResponse response = session.Http.Send(request);
+    THttpResponse response = session.Send(request);
     if (response.Status != 200)
         throw EHttpError(std::move(response));
     return response;
+}
+
+bool IsAccepted(const THttpResponse& response)
+{
+    return response.Status == 200 || response.Status == 201;
+}
+
+THttpResponse RequireAccepted(THttpResponse response)
+{
+    if (!IsAccepted(response))
+        throw EHttpError(std::move(response));
+    return response;
+}
+
+QByteArray BodyOfLines(const QStringList& lines)
+{
+    return (lines.join(CrLf) + CrLf).toUtf8();
+}
+
+QString DescribeRefusal(const EHttpError& refusal, TRefusalLayout layout)
+{
+    static const std::map<TRefusalLayout, QString> Layouts{
+        {TRefusalLayout::Aligned, "Error code    : %d\r Error message : %s\rError         : %s"},
+        {TRefusalLayout::AlignedFlush, "Error code    : %d\rError message : %s\rError         : %s"},
+        {TRefusalLayout::Compact, "Error code : %d\r Error message : %s\rError : %s"},
+        {TRefusalLayout::OneLine, "Error code    : %d Error message : %s Error         : %s"}};
+    return Format(Layouts.at(layout), refusal.Status(), refusal.Message(), QString::fromUtf8(refusal.Body()));
+}
+
+QString DecodificaUnicode(const QString& text)
+{
+    static const QRegularExpression Escape(R"(\\u([0-9A-Fa-f]{4}))");
+    QString decoded;
+    qsizetype copied = 0;
+    for (const QRegularExpressionMatch& escape : Escape.globalMatch(text)) {
+        decoded += QStringView(text).sliced(copied, escape.capturedStart() - copied);
+        decoded += QChar(escape.capturedView(1).toUShort(nullptr, 16));
+        copied = escape.capturedEnd();
+    }
+    return decoded + text.sliced(copied);
 }
 
 bool IsSilence(const std::exception& failure)

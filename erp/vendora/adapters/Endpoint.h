@@ -8,7 +8,7 @@
 /// The headers by which the shops know this program.
 THttpHeaders JsonClientHeaders(const QByteArray& contentType = "application/json");
 
-/// A request about orders, for which a shop gets 30 seconds. Any status but 200 raises EHttpError.
+/// A question, for which a shop gets 30 seconds. Any status but 200 raises EHttpError.
 THttpResponse AskShop(TShopSession& session, const THttpRequest& request);
 
 /// GETs a path below the shop's address. An answer that is not such a message raises EConvertError.
@@ -26,6 +26,29 @@ const T& Required(const std::optional<T>& member, const QString& key)
         throw EConvertError("The answer has no \"" + key + '"');
     return *member;
 }
+
+/// The status is 200 or 201, with which a shop says that it has taken something.
+bool IsAccepted(const THttpResponse& response);
+/// Raises EHttpError for any other.
+THttpResponse RequireAccepted(THttpResponse response);
+
+/// Each line ends with CR LF.
+QByteArray BodyOfLines(const QStringList& lines);
+
+template <class TMessage>
+QByteArray BodyOf(const TMessage& message)
+{
+    return AsJson(message) + "\r\n";
+}
+
+/// Those who read the logs and mails know each shop's refusals by their blanks.
+enum class TRefusalLayout { Aligned, AlignedFlush, Compact, OneLine };
+
+/// The status, the message and the shop's own words.
+QString DescribeRefusal(const EHttpError& refusal, TRefusalLayout layout);
+
+/// Replaces each "\u" with four hexadecimal digits by its character.
+QString DecodificaUnicode(const QString& text);
 
 /// The shop gave no answer at all, as against a wrong or an unwelcome one.
 bool IsSilence(const std::exception& failure);

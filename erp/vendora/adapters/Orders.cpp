@@ -123,7 +123,7 @@ QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source)
 bool AttemptOrder(TShopSession& session, const QString& subject, const std::function<void()>& work)
 {
     if (session.Stopping())
-        throw EStepEnded("O serviço está sendo encerrado");
+        throw EStepEnded(ServiceIsEnding);
     try {
         work();
         return true;

@@ -8,6 +8,13 @@ void LogIfAny(const TIntegrationRow& row, const QString& message)
         row.Log(message);
 }
 
+void ReportFailure(const TShopStep& step, const TIntegrationRow& row, const QString& result)
+{
+    row.Log(step.LogError + result);
+    if (!step.MailError.isEmpty())
+        row.EnviaEmailErro(step.MailError + result);
+}
+
 bool RunStep(const TShopStep& step, TShopSession& session)
 {
     const TIntegrationRow& row = session.Row;
@@ -15,20 +22,19 @@ bool RunStep(const TShopStep& step, TShopSession& session)
     QString result;
     try {
         result = step.Run(session);
-        if (step.Success.isEmpty() || result == step.Success) {
-            LogIfAny(row, step.LogSuccess + result);
-            return true;
-        }
     } catch (const std::exception& failure) {
-        result = ExceptionMessage(failure);
+        if (step.LogError.isEmpty())
+            row.ReportUnexpected(ExceptionMessage(failure), row.Url());
+        else
+            ReportFailure(step, row, ExceptionMessage(failure));
+        return false;
     }
-    if (step.LogError.isEmpty()) {
-        row.ReportUnexpected(result, row.Url());
-    } else {
-        row.Log(step.LogError + result);
-        row.EnviaEmailErro(step.MailError + result);
-    }
-    return false;
+    const bool succeeded = step.Success.isEmpty() || result == step.Success;
+    if (succeeded)
+        LogIfAny(row, step.LogSuccess + result);
+    else
+        ReportFailure(step, row, result);
+    return succeeded;
 }
 
 void RunSteps(const std::vector<TShopStep>& steps, TShopSession& session)
@@ -36,7 +42,8 @@ void RunSteps(const std::vector<TShopStep>& steps, TShopSession& session)
     QList<bool> succeeded;
     for (const TShopStep& step : steps) {
         const bool mayRun = !session.Stopping() && (step.Needs < 0 || succeeded.value(step.Needs));
-        succeeded << (mayRun && RunStep(step, session));
+        const bool isWanted = !step.IsWanted || step.IsWanted(session.Row);
+        succeeded << (mayRun && isWanted && RunStep(step, session));
     }
 }
 
@@ -47,6 +54,28 @@ TShopSession::TShopSession(const TIntegrationRow& row)
       LogEcommerce(row.Frame.GetSettings().GetHome()),
       Http({.Timeout = row.Options.ShopTimeout, .IsCancelled = [&row] { return row.Stopping(); }})
 {}
+
+THttpResponse TShopSession::Send(const THttpRequest& request)
+{
+    FLastStatus = 0;
+    FLastReason.clear();
+    THttpResponse response = Http.Send(request);
+    FLastStatus = response.Status;
+    FLastReason = response.Reason;
+    for (const QByteArray& secret : Secrets) {
+        if (response.Status > 201 && !secret.isEmpty())
+            response.Body.replace(secret, "***");
+    }
+    return response;
+}
+
+void TShopSession::Trace(TOrderEvent event, const QString& value) const
+{
+    if (const auto lines = OrderTexts.find(event); lines != OrderTexts.end()) {
+        for (QString line : lines->second)
+            LogEcommerce.Log(line.replace("%s", value));
+    }
+}
 
 void TShopSession::Report(const QString& message) const
 {

@@ -14,14 +14,30 @@ public:
     explicit TShopSession(const TIntegrationRow& row);
 
     const TIntegrationRow& Row;
-    TLogEcommerce LogEcommerce;
+    mutable TLogEcommerce LogEcommerce;
     /// Gives up when the shop is silent or the service is stopped.
     THttpClient Http;
+    /// A refusal may repeat the request, and is logged and mailed: these are struck out of it.
+    QByteArrayList Secrets;
+    /// What Trace writes into `LogEcommerce`.
+    TOrderTexts OrderTexts;
+
+    /// The shop's answer, whatever its status.
+    THttpResponse Send(const THttpRequest& request);
+    /// Of the last request, as "200 - OK"; "0 - " when it got no answer.
+    QString LastStatus() const { return QString::number(FLastStatus) + " - " + FLastReason; }
 
     bool Stopping() const { return Row.Stopping(); }
     /// Into the program's log and the error mail.
     void Report(const QString& message) const;
+    void Trace(TOrderEvent event, const QString& value = {}) const override;
+
+private:
+    int FLastStatus = 0;
+    QString FLastReason;
 };
+
+inline const QString ServiceIsEnding = "O serviço está sendo encerrado";
 
 struct TShopStep {
     /// Gives the result text. A failure that it raises counts as a failed result with the failure's message.
@@ -29,12 +45,15 @@ struct TShopStep {
     /// Empty: any result is only logged.
     QString Success = {};
     QString LogStart = {};
-    /// These three stand before the result. Without `LogError` a failure is reported as unexpected.
+    /// These three stand before the result. Without `LogError` a failed result is only logged, and a failure that
+    /// is raised is reported as unexpected.
     QString LogSuccess = {};
     QString LogError = {};
     QString MailError = {};
     /// The index of the earlier step that must have succeeded.
     int Needs = -1;
+    /// For a step that a row can switch off.
+    bool (*IsWanted)(const TIntegrationRow&) = nullptr;
 };
 
 using TRunSteps = std::function<void(TShopSession&)>;
@@ -48,6 +67,9 @@ struct TShop {
     std::vector<TShopStep> PointOfSale = {};
     /// Makes a session, prepares its client, and calls `runSteps` with it.
     void (*Open)(const TIntegrationRow& row, const TRunSteps& runSteps);
+    /// The maker's own store sends its heartbeat from the head office. At the point of sale it sends none, and is
+    /// served from the maker's offices too, where it has test servers.
+    bool IsMakersOwn = false;
 };
 
 /// By ECO_PLA; null for a platform that has no shop here.

@@ -34,6 +34,18 @@ void TIntegration::RunLocked(const std::function<void()>& work) const
     Erp.RunInTransaction(lockAndWork, {.LockTimeout = Options.LockTimeout});
 }
 
+bool TIntegration::RunUnlessBusy(const std::function<void()>& work) const
+{
+    try {
+        Erp.RunInTransaction(work, {.LockTimeout = Options.PositionTimeout});
+        return true;
+    } catch (const EFirebirdError& failure) {
+        if (!failure.IsLockConflict())
+            throw;
+        return false;
+    }
+}
+
 TFirebirdQuery& TIntegration::Prepared(const QString& sql) const
 {
     return FPrepared.try_emplace(sql, Erp, sql).first->second;

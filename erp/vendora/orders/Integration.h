@@ -2,6 +2,7 @@
 
 #include "erp/foundation/LogTorvale.h"
 #include "erp/vendora/Options.h"
+#include "erp/vendora/orders/Trace.h"
 #include "erp/vendora/values/Ecommerce.h"
 #include "platform/firebird/Query.h"
 
@@ -30,6 +31,8 @@ public:
     QDate Today() const { return Now().date(); }
     /// Into the program's log.
     void Log(const QString& message) const { FLog.Registra(message); }
+    /// Tells how far an import has come, for a shop that logs this.
+    virtual void Trace(TOrderEvent, const QString& /*value*/ = {}) const {}
 
     // In these statements :ECO is the integration and :EMP its company. Each is prepared once in a run.
 
@@ -45,6 +48,8 @@ public:
     /// One transaction that first locks the integration's row, so that installations which serve the same database
     /// take turns. Raises EStepEnded when the lock is not granted.
     void RunLocked(const std::function<void()>& work) const;
+    /// One transaction for a position. False when the ERP is changing that position just then, which is no failure.
+    bool RunUnlessBusy(const std::function<void()>& work) const;
 
 private:
     TFirebirdQuery& Prepared(const QString& sql) const;

@@ -97,6 +97,16 @@ QString TFoundItems::DescribeUnknown() const
     return "Item sem produto no ERP: " + names.join(", ");
 }
 
+std::optional<int> PositionInGrid(const TFirebirdRow& grid, const QString& nome)
+{
+    for (int position = 1; position <= SizeCount; ++position) {
+        const TFirebirdField size = grid[SizeColumn("GRD_G", position)];
+        if (!size.IsNull() && TrimRight(size.AsString()) == Trim(nome))
+            return position;
+    }
+    return std::nullopt;
+}
+
 TFoundItems TDAOEcommerceEstoque::BuscarItens(const TIntegration& integration, const QList<TVOPedidoItem>& items)
 {
     const QString sql =
@@ -135,12 +145,7 @@ std::optional<int> TDAOEcommerceEstoque::BuscarPosicaoTamanho(const TIntegration
         integration.Open("select GRADE.* from PRODUTO join GRADE on GRD_COD = PRO_GRD where PRO_COD = :PRO" +
                              integration.AndCompany("PRO_EMP"),
                          {{"PRO", produto}});
-    for (int position = 1; position <= SizeCount && !grids.IsEmpty(); ++position) {
-        const TFirebirdField size = grids.Row(0)[SizeColumn("GRD_G", position)];
-        if (!size.IsNull() && TrimRight(size.AsString()) == Trim(nome))
-            return position;
-    }
-    return std::nullopt;
+    return grids.IsEmpty() ? std::nullopt : PositionInGrid(grids.Row(0), nome);
 }
 
 qint64 TDAOEcommerceEstoque::UltimaInclusaoReferencia(const TIntegration& integration)

@@ -61,6 +61,9 @@ struct TFoundItems {
     QString DescribeUnknown() const;
 };
 
+/// The position of the size with that name in a row that has the columns of GRADE.
+std::optional<int> PositionInGrid(const TFirebirdRow& grid, const QString& nome);
+
 struct TDAOEcommerceEstoque {
     /// By the shop's ids, of which 0 matches nothing.
     static TFoundItems BuscarItens(const TIntegration& integration, const QList<TVOPedidoItem>& items);

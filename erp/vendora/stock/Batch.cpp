@@ -7,21 +7,22 @@
 
 namespace {
 
-QString DueSql(int limit)
+QString DueSql(int limit, TBatchOf positions)
 {
     return (limit > 0 ? Format("select first %d ", limit) : "select ") +
            "PRO_COD, iif(PRS_TCP = 'C', PRO_MDL, PRO_COD) as MODELO, PRO_COR, ECE_TAM, ECE_UAT, PRS_COD, "
+           "MDL_CCP, ECE_IDI, "
            "coalesce(PMT_PRU, iif(ECO_PAT = 'A', PRO_VLA, PRO_VLR)) as PRECO, "
            "coalesce(PMT_PRP, iif(ECO_PAT = 'A', PRO_VPA, PRO_VPV)) as PROMOCAO, "
            "coalesce(" +
            BySize("PRO_Q", "PRO_QTD") +
            ", 0) - coalesce(ECO_QES, 0) as QUANTIDADE "
            "from ECOMMERCEESTOQUE left join PROPSISTEMA on PRS_COD > 0 left join ECOMMERCE on ECO_COD = ECE_ECO "
-           "left join PRODUTO on PRO_COD = ECE_PRO "
+           "left join PRODUTO on PRO_COD = ECE_PRO left join MODELO on MDL_COD = PRO_MDL "
            "left join PRODUTOPAUTATAMANHO on PRS_PPDT = 'S' and PMT_PAT = ECO_PAT and PMT_PRO = PRO_COD and PMT_TAM = "
            "ECE_TAM "
-           "where ECE_ECO = :ECO and ECE_UAT > coalesce(ECO_UAT, 0) and ECE_UAT <= :UPTO and PRO_COD is not null "
-           "order by ECE_UAT";
+           "where ECE_ECO = :ECO and ECE_UAT > coalesce(ECO_UAT, 0) and ECE_UAT <= :UPTO and PRO_COD is not null " +
+           (positions == TBatchOf::LinkedPositions ? "and ECE_IDI > 0 " : "") + "order by ECE_UAT";
 }
 
 /// What is ordered and not yet delivered, by product and size.
@@ -35,10 +36,12 @@ QHash<std::pair<int, int>, Currency> OpenQuantities(const TShopSession& session)
     return open;
 }
 
-TStockBatch SelectBatch(const TShopSession& session)
+} // namespace
+
+TStockBatch SelectBatch(const TShopSession& session, TBatchOf positions)
 {
     const TChanges<TFirebirdRows> due =
-        ReadMarkedChanges(session, StockStampSql, DueSql(session.Settings.QuantidadeRegistroTransmitir));
+        ReadMarkedChanges(session, StockStampSql, DueSql(session.Settings.QuantidadeRegistroTransmitir, positions));
     TStockBatch batch{.UpTo = due.UpTo, .Complete = due.Complete};
     if (due.Rows.IsEmpty())
         return batch;
@@ -50,25 +53,24 @@ TStockBatch SelectBatch(const TShopSession& session)
         const Currency free = row["QUANTIDADE"].AsCurrency() - open.value({produto, tamanho});
         batch.Rows.append({.Produto = produto,
                            .Modelo = row["MODELO"].AsInteger(),
+                           .Referencia = row["MDL_CCP"].AsString(),
                            .Cor = row["PRO_COR"].AsInteger(),
                            .Tamanho = tamanho,
                            .Propriedade = row["PRS_COD"].AsInteger(),
-                           .Stamp = row["ECE_UAT"].AsInt64(),
-                           .Preco = row["PRECO"].AsCurrency(),
-                           .Promocao = row["PROMOCAO"].AsCurrency(),
-                           .Quantidade = free.Scaled() / Currency::Scale});
+                           .Integracao = row["ECE_IDI"].AsInt64(),
+                           .Quantidade = free.Scaled() / Currency::Scale,
+                           .Price = PriceOf(row["PRECO"], row["PROMOCAO"]),
+                           .Stamp = row["ECE_UAT"].AsInt64()});
     }
     return batch;
 }
-
-} // namespace
 
 QString AtualizaEstoqueLote(TShopSession& session, QString (*send)(TShopSession&, const TStockBatch&))
 {
     const auto logEnd = qScopeGuard([&] { session.Log("Sai finally AtualizaEstoqueEcommerce"); });
     if (const int limit = session.Settings.QuantidadeRegistroTransmitir; limit > 0)
         session.Log(Format("7 - Configurado para transmitir %d registros por vez", limit));
-    if (const TStockBatch batch = SelectBatch(session); !batch.Rows.isEmpty())
+    if (const TStockBatch batch = SelectBatch(session, TBatchOf::AllPositions); !batch.Rows.isEmpty())
         session.Log(send(session, batch));
     return {};
 }
@@ -96,6 +98,20 @@ void ConfirmBatch(const TShopSession& session, const TStockBatch& batch, const Q
     for (const TStockPosition& position : refused)
         session.Log(Format("Produto %d Tamanho %d recusado pela loja e apagado do ECOMMERCEESTOQUE.", position.Produto,
                            position.Tamanho));
+}
+
+void ConfirmBatchAndRequeue(const TShopSession& session, const TStockBatch& batch, const QList<TStockPosition>& failed)
+{
+    if (!batch.Complete)
+        return;
+    session.RunLocked([&] {
+        for (const TStockPosition& position : failed) {
+            session.ExecSQL("update ECOMMERCEESTOQUE set ECE_UAT = gen_id(GEN_ECE_UAT, 1) "
+                            "where ECE_ECO = :ECO and ECE_PRO = :PRO and ECE_TAM = :TAM",
+                            {{"PRO", position.Produto}, {"TAM", position.Tamanho}});
+        }
+        MoveMark(session, "ECO_UAT", batch.Rows.last().Stamp);
+    });
 }
 
 QString FormataValor(const TSettings& settings, Currency amount)

@@ -1,6 +1,5 @@
 #include "erp/vendora/stock/Bundle.h"
 
-#include "erp/foundation/webservice/RecordJson.h"
 #include "erp/vendora/stock/Marks.h"
 #include "platform/archive/Zip.h"
 #include "platform/rtl/Format.h"
@@ -47,12 +46,12 @@ std::unique_ptr<servicowebSoap> CentralService(const TShopSession& session)
     return GetservicowebSoap(session.Row.Frame.GetSettings(), transfer);
 }
 
-bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote)
+bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote, TOptionalMembers optional)
 {
     malote.token = session.Row.Frame.GetSettings().Get(Setting::WebServiceToken);
     malote.filial = {.codigo = session.Settings.Filial, .contrato = session.Row.Estacao.Contrato, .apelido = ""};
     // In memory, because the bundle holds the access token.
-    const QByteArray zip = ZipToMemory({{"mMaloteEcommerce.json", RecordToJson(malote)}});
+    const QByteArray zip = ZipToMemory({{"mMaloteEcommerce.json", RecordToJson(malote, optional)}});
     const QString reply = CentralService(session)->SetTorvaleMaloteEcommerceByte(zip);
     if (!reply.startsWith('0'))
         session.Log("O malote foi recusado: " + reply);

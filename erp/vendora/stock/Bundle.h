@@ -3,13 +3,15 @@
 // Stock for shops that get it from the central web service, which takes it as one zipped bundle.
 
 #include "erp/foundation/webservice/CentralService.h"
+#include "erp/foundation/webservice/RecordJson.h"
 #include "erp/vendora/adapters/Shop.h"
 
 /// A client that gives up when the service is stopped.
 std::unique_ptr<servicowebSoap> CentralService(const TShopSession& session);
 
 /// Adds the token and the session's branch to a bundle, and sends it. False when it was refused, which is logged.
-bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote);
+bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote,
+                          TOptionalMembers optional = TOptionalMembers::Plain);
 
 /// The step of the point of sale: sends all positions that are due, and moves the mark when they were accepted.
 QString ManutencaoEcommerceAzure(TShopSession& session);

@@ -44,6 +44,11 @@ struct TVOEcommerce {
     QString SincronizaEstoque = {}; ///< "S" to send stock
     int UltimaAtualizacaoEtqOnline = 0;
     int UltimaPublicacaoProOnline = 0;
+    /// The one invoice to send, whether it was sent before or not; 0 for all that are pending.
+    int NotaFiscal = 0;
+
+    bool SendsPrices() const { return SincronizaPauta == u'S'; }
+    bool SendsStock() const { return SincronizaEstoque == u'S'; }
 
     /// The head office's tables have a company column, and another shape of orders.
     bool isMatriz() const { return Filial < 2 && !PontoDeVenda; }

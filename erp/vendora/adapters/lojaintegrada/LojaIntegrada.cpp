@@ -5,6 +5,7 @@
 namespace LojaIntegrada {
 namespace {
 
+const QString StockSent = "OK";
 const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido};
 
 void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
@@ -22,7 +23,9 @@ const TShop Shop{
     .Begin = "Inicio Importacao Loja Integrada",
     .End = "Fim Importacao Loja Integrada",
     .Garment = {StatusStep(TLjIntegradaAtualizacao::AtualizaStatus, "LjIntegradaAtualizacao", "Loja Integrada"),
-                ImportStep(TLjIntegradaAtualizacao::ImportaPedidos, "LjIntegradaAtualizacao", "Loja Integrada")},
+                ImportStep(TLjIntegradaAtualizacao::ImportaPedidos, "LjIntegradaAtualizacao", "Loja Integrada"),
+                StockStep(TLjIntegradaAtualizacao::AtualizaEcommerce, "LjIntegradaAtualizacao", StockSent,
+                          "Erro na Atualizacao Estoque valor Loja Integrada -> ")},
     .Open = Open,
 };
 
@@ -34,6 +37,15 @@ QString TLjIntegradaAtualizacao::AtualizaStatus(TShopSession& session)
 QString TLjIntegradaAtualizacao::ImportaPedidos(TShopSession& session)
 {
     return ImportOrders(session, Orders);
+}
+
+QString TLjIntegradaAtualizacao::AtualizaEcommerce(TShopSession& session)
+{
+    TStockPush push(session, {.OnlyKindsSwitchedOn = true});
+    push.OnMarked = [&](const TStockPosition& position) {
+        session.LogEcommerce.Log(DescribePosition(position) + " foi atualizado no ECOMMERCEESTOQUE.");
+    };
+    return push.SendEach(std::bind_front(AtualizaEstoqueValor, std::ref(session))).value_or(StockSent);
 }
 
 } // namespace LojaIntegrada

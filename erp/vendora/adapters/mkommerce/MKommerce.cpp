@@ -3,6 +3,7 @@
 namespace MKommerce {
 namespace {
 
+const QString StockSent = "Atualizaçao produtos realizada com sucesso!";
 const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido, .ListsByCreation = true};
 
 void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
@@ -23,7 +24,9 @@ const TShop Shop{
     .Begin = "Inicio Importacao MKommerce",
     .End = "Fim Importacao MKommerce",
     .Garment = {StatusStep(TMKommerceAtualizacao::AtualizaStatus, "MKommerceAtualizacao", "MKommerce"),
-                ImportStep(TMKommerceAtualizacao::ImportaPedidos, "MKommerceAtualizacao", "MKommerce")},
+                ImportStep(TMKommerceAtualizacao::ImportaPedidos, "MKommerceAtualizacao", "MKommerce"),
+                StockStep(TMKommerceAtualizacao::AtualizaEcommerce, "MKommerceAtualizacao", StockSent,
+                          "Erro na Atualizacao Estoque valor MKommerce -> ")},
     .Open = Open,
 };
 
@@ -38,6 +41,11 @@ QList<TFormField> CriaFormDataMKommerce(const TVOEcommerce& settings)
             {"version", parts[2]}};
 }
 
+THttpRequest FormRequest(const TVOEcommerce& settings, const QString& operation, const QList<TFormField>& fields)
+{
+    return {.Method = "POST", .Url = settings.URL + operation, .Form = CriaFormDataMKommerce(settings) + fields};
+}
+
 QString TMKommerceAtualizacao::AtualizaStatus(TShopSession& session)
 {
     return UpdateOrderStatus(session, Orders);
@@ -46,6 +54,20 @@ QString TMKommerceAtualizacao::AtualizaStatus(TShopSession& session)
 QString TMKommerceAtualizacao::ImportaPedidos(TShopSession& session)
 {
     return ImportOrders(session, Orders);
+}
+
+QString TMKommerceAtualizacao::AtualizaEcommerce(TShopSession& session)
+{
+    TStockPush push(session, {.Ids = TNeededIds::OfSizeAndProduct, .SecondList = true});
+    if (push.IsEmpty())
+        return StockSent;
+    const TListCodes lists = BuscaTabelasPreco(session);
+    if (lists.Standard == 0 && lists.Auxiliary == 0) {
+        const QString error = "Erro na definicao das pautas!";
+        session.LogEcommerce.Log(error);
+        return error;
+    }
+    return push.SendEach(std::bind_front(AtualizaEstoqueValor, std::ref(session), lists)).value_or(StockSent);
 }
 
 } // namespace MKommerce

@@ -14,10 +14,7 @@ const QList<TFormField> OrderParts = {
 template <class TMessage>
 TMessage Post(TShopSession& session, const QString& operation, const QList<TFormField>& fields)
 {
-    const THttpRequest request{.Method = "POST",
-                               .Url = session.Settings.URL + operation,
-                               .Form = CriaFormDataMKommerce(session.Settings) + fields};
-    return FromJson<TMessage>(AskShop(session, request).Body);
+    return FromJson<TMessage>(AskShop(session, FormRequest(session.Settings, operation, fields)).Body);
 }
 
 template <class T>

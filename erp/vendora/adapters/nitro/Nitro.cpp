@@ -1,9 +1,11 @@
 #include "erp/vendora/adapters/nitro/Nitro.h"
 
+#include "erp/vendora/adapters/References.h"
 #include "erp/vendora/adapters/nitro/Session.h"
 #include "erp/vendora/orders/Mappings.h"
 #include "erp/vendora/stock/Batch.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/Variants.h"
 
 #include <set>
 
@@ -25,16 +27,12 @@ QString ImportaReferenciasNitro(TShopSession& session)
     TNitroSession& nitro = TNitroSession::Of(session);
     const GetReferencias answer = nitro.Port.get_referencia(session.Settings.Token, nitro.Company,
                                                             TDAOEcommerceEstoque::UltimaInclusaoReferencia(session));
-    // All or none: the next pass asks only for what lies above the highest one stored.
-    session.Erp.RunInTransaction([&] {
-        for (const referencia& each : answer.referencias.referencia) {
-            const std::optional<int> produto = nitro.FindProduct(each.id_produto, each.id_cor);
-            session.ExecSQL(
-                "update or insert into ECOMMERCEESTOQUE (ECE_ECO, ECE_PRO, ECE_TAM, ECE_IDI) "
-                "values (:ECO, :PRO, :TAM, :IDI)",
-                {{"PRO", produto ? *produto : each.ref_sku}, {"TAM", each.tam_posicao}, {"IDI", each.id_inclusao}});
-        }
-    });
+    QList<TLink> links;
+    for (const referencia& each : answer.referencias.referencia) {
+        const std::optional<int> produto = nitro.FindProduct(each.id_produto, each.id_cor);
+        links.append({produto ? *produto : VarToInt(each.ref_sku), VarToInt(each.tam_posicao), each.id_inclusao});
+    }
+    WriteLinksAtOnce(session, links);
     return {};
 }
 
@@ -43,12 +41,13 @@ setestoque StockMessage(const TNitroSession& nitro, const TStockBatch& batch)
     const TSettings& settings = nitro.Row.Frame.GetSettings();
     setestoque message{.idEmpresa = nitro.Company, .idFilial = nitro.Settings.Filial};
     for (const TStockPosition& position : batch.Rows) {
+        const TListPrice price = position.Price.value_or(TListPrice());
         message.produto.append({.idProduto = position.Modelo,
                                 .idCor = position.Cor,
                                 .tamPosicao = position.Tamanho,
                                 .estQuant = std::max<qint64>(position.Quantidade, 0),
-                                .preco = FormataValor(settings, position.Preco),
-                                .promocao = FormataValor(settings, position.Promocao)});
+                                .preco = FormataValor(settings, price.Preco),
+                                .promocao = FormataValor(settings, price.Promocao)});
     }
     return message;
 }

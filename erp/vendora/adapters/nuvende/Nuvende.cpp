@@ -1,12 +1,13 @@
 #include "erp/vendora/adapters/nuvende/Nuvende.h"
 
-#include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/adapters/OnlineStock.h"
 #include "erp/vendora/adapters/nuvende/Token.h"
 #include "erp/vendora/stock/Bundle.h"
 
 namespace Nuvende {
 namespace {
 
+const QString StockSent = "Atualização de Estoque e Valor concluída com sucesso.";
 const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido};
 
 void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
@@ -27,8 +28,12 @@ const TShop Shop{
     .Begin = "Inicio Importacao Nuvende",
     .End = "Fim Importacao Loja Nuvende",
     .Garment = {StatusStep(TNuvendeAtualizacao::AtualizaStatus, " NuvendeAtualizacao", "Nuvende"),
-                ImportStep(TNuvendeAtualizacao::ImportaPedidos, "NuvendeAtualizacao", "Nuvende")},
-    .PointOfSale = {{ManutencaoEcommerceAzure}},
+                ImportStep(TNuvendeAtualizacao::ImportaPedidos, "NuvendeAtualizacao", "Nuvende"),
+                StockStep(TNuvendeAtualizacao::AtualizaEcommerce, "NuvendeAtualizacao", StockSent,
+                          "Erro na atualizacao estoque valor Nuvende -> ")},
+    .PointOfSale = {ReferenceStep(TNuvendeAtualizacao::ImportaReferencias, "NuvendeAtualizacao",
+                                  "Inicio Importacao Referencias Nuvende"),
+                    {ManutencaoEcommerceAzure}},
     .Open = Open,
 };
 
@@ -40,6 +45,22 @@ QString TNuvendeAtualizacao::AtualizaStatus(TShopSession& session)
 QString TNuvendeAtualizacao::ImportaPedidos(TShopSession& session)
 {
     return ImportOrders(session, Orders);
+}
+
+QString TNuvendeAtualizacao::AtualizaEcommerce(TShopSession& session)
+{
+    ImportaEstoqueOnline(session);
+    TStockPush push(session, {.SecondList = true});
+    if (push.IsEmpty())
+        return StockSent;
+    const QString result = push.SendEach(std::bind_front(AtualizaEstoqueValor, std::ref(session))).value_or(StockSent);
+    session.LogEcommerce.Log(result);
+    return result;
+}
+
+QString TNuvendeAtualizacao::ImportaReferencias(TShopSession& session)
+{
+    return ImportReferences(session, ListagemProdutos);
 }
 
 } // namespace Nuvende

@@ -10,23 +10,6 @@ namespace {
 
 enum TDiscountType { DiscountInPercent = 0, DiscountInCents = 1 };
 
-/// Nothing for an empty listing, which Nuvende reports as an error.
-std::optional<TItemsDTO> AskForPage(TShopSession& session, const QString& path)
-{
-    const QByteArray noRecords = "No records found";
-    try {
-        const QByteArray body = AskShop(session, {"GET", session.Settings.URL + path}).Body;
-        const auto listing = FromJson<TNuvendeListagemPedidoDTO>(body);
-        if (!listing.items && body.contains(noRecords))
-            return std::nullopt;
-        return Required(listing.items, "items");
-    } catch (const EHttpError& failure) {
-        if (!failure.Body().contains(noRecords))
-            throw;
-        return std::nullopt;
-    }
-}
-
 TVOEndereco Endereco(const TAddressDTO& address)
 {
     TVOEndereco endereco{.Rua = address.street,
@@ -81,7 +64,8 @@ TOrderPage ListagemPedido(TShopSession& session, QDate since, int next)
 {
     const int number = std::max(next, 1);
     const QString updated = since.isValid() ? "updated_at=" + since.toString(Qt::ISODate) + '&' : QString();
-    const std::optional<TItemsDTO> items = AskForPage(session, Format("/order/search?%spage=%d", updated, number));
+    const std::optional<TItemsDTO> items =
+        AskForPage<TNuvendeListagemPedidoDTO>(session, Format("/order/search?%spage=%d", updated, number));
     if (!items)
         return {};
 

@@ -1,12 +1,14 @@
 #include "erp/vendora/adapters/woocommerce/WooCommerce.h"
 
 #include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/adapters/OnlineStock.h"
 #include "erp/vendora/stock/Bundle.h"
 #include "platform/rtl/Text.h"
 
 namespace WooCommerce {
 namespace {
 
+const QString StockSent = "OK";
 const TOrderSource Orders{.ListPage = ListagemPedido, .Fetch = Pedido, .ListsByCreation = true};
 
 /// The token is the consumer key followed by the secret, which begins with "cs_".
@@ -31,8 +33,12 @@ const TShop Shop{
     .Begin = "Inicio Importacao WooCommerce",
     .End = "Fim Importacao WooCommerce",
     .Garment = {StatusStep(TWooCommerceAtualizacao::AtualizaStatus, "WooCommerceAtualizacao", "WooCommerce"),
-                ImportStep(TWooCommerceAtualizacao::ImportaPedidos, "WooCommerceAtualizacao", "WooCommerce")},
-    .PointOfSale = {{ManutencaoEcommerceAzure}},
+                ImportStep(TWooCommerceAtualizacao::ImportaPedidos, "WooCommerceAtualizacao", "WooCommerce"),
+                StockStep(TWooCommerceAtualizacao::AtualizaEcommerce, "WooCommerceAtualizacao", StockSent,
+                          "Erro na Atualizacao Estoque valor WooCommerce -> ")},
+    .PointOfSale = {ReferenceStep(TWooCommerceAtualizacao::ImportaReferencias, "WooCommerce",
+                                  "Inicio Importacao WooCommerce"),
+                    {ManutencaoEcommerceAzure}},
     .Open = Open,
 };
 
@@ -44,6 +50,18 @@ QString TWooCommerceAtualizacao::AtualizaStatus(TShopSession& session)
 QString TWooCommerceAtualizacao::ImportaPedidos(TShopSession& session)
 {
     return ImportOrders(session, Orders);
+}
+
+QString TWooCommerceAtualizacao::AtualizaEcommerce(TShopSession& session)
+{
+    ImportaEstoqueOnline(session);
+    TStockPush push(session, {.Ids = TNeededIds::OfSizeAndProduct});
+    return push.SendEach(std::bind_front(AtualizaEstoqueValor, std::ref(session))).value_or(StockSent);
+}
+
+QString TWooCommerceAtualizacao::ImportaReferencias(TShopSession& session)
+{
+    return ImportReferences(session, ListagemProdutos);
 }
 
 } // namespace WooCommerce

@@ -3,6 +3,8 @@
 // WooCommerce: JSON over REST, with the consumer key and secret as basic authentication.
 
 #include "erp/vendora/adapters/Orders.h"
+#include "erp/vendora/adapters/Push.h"
+#include "erp/vendora/adapters/References.h"
 
 namespace WooCommerce {
 
@@ -13,11 +15,15 @@ int TotalPages(const THttpResponse& response);
 
 TOrderPage ListagemPedido(TShopSession& session, QDate since, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
+TLinkPage ListagemProdutos(TShopSession& session, int number);
+TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& position);
 
 /// The steps; each gives its result text.
 struct TWooCommerceAtualizacao {
     static QString AtualizaStatus(TShopSession& session);
     static QString ImportaPedidos(TShopSession& session);
+    static QString AtualizaEcommerce(TShopSession& session);
+    static QString ImportaReferencias(TShopSession& session);
 };
 
 } // namespace WooCommerce

@@ -91,6 +91,16 @@ TEST_F(Import, AnOrderThatFailsHoldsUpNoOtherButHoldsTheDate)
     EXPECT_EQ(ImportDate(), "2024-03-04");
 }
 
+TEST_F(Import, AnOrderThatTheDatabaseRefusesDoesNotHoldUpTheStock)
+{
+    Run("alter table PEDIDOITENS add check (PEI_QTD < 1); update ECOMMERCEESTOQUE set ECE_QTD = 7 where ECE_IDI = 902");
+    Shop.Play("> PUT /products/90/variations/902\n< 200");
+    PassWith({{.Id = 1}});
+
+    EXPECT_EQ(LogLinesWith("Pedido 1 não importado -> Erro ao gerar movimento").size(), 1);
+    EXPECT_EQ(Shop.TakeRequests().last(), R"(PUT /products/90/variations/902 {"stock_quantity":7})");
+}
+
 TEST_F(Import, OrdersThatAreRefusedOrPaidLateStillArrive)
 {
     QList<TWooOrder> orders = {{.Id = 1, .Day = "2024-03-16", .Payment = "cartão"},
