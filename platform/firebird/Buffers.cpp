@@ -10,6 +10,7 @@ namespace {
 
 constexpr short NullableBit = 1;
 constexpr short OctetsCharset = 1;
+constexpr short Utf8Charset = 4;
 constexpr short ConnectionCharset = 127;
 constexpr short CurrencyScale = -4;
 constexpr short UsualColumnCount = 32;
@@ -108,6 +109,26 @@ TFirebirdType ColumnType(const XSQLVAR& variable)
     case SQL_TIMESTAMP: return TFirebirdType::Timestamp;
     default: throw EFirebirdError(QString("Field %1 has a type that cannot be read").arg(variable.aliasname));
     }
+}
+
+TFirebirdDeclared DeclaredType(const XSQLVAR& variable)
+{
+    switch (TypeOf(variable)) {
+    case SQL_SHORT: return TFirebirdDeclared::SmallInt;
+    case SQL_LONG: return TFirebirdDeclared::Integer;
+    case SQL_INT64: return TFirebirdDeclared::BigInt;
+    case SQL_TEXT: return TFirebirdDeclared::Char;
+    case SQL_VARYING: return TFirebirdDeclared::VarChar;
+    default: return TFirebirdDeclared::Other;
+    }
+}
+
+int DeclaredLength(const XSQLVAR& variable)
+{
+    if (TypeOf(variable) != SQL_TEXT && TypeOf(variable) != SQL_VARYING)
+        return 0;
+    const int bytesPerCharacter = (variable.sqlsubtype & 0xFF) == Utf8Charset ? 4 : 1;
+    return variable.sqllen / bytesPerCharacter;
 }
 
 } // namespace
@@ -227,7 +248,8 @@ QList<TFirebirdColumn> TOutputBuffer::Columns()
         const XSQLVAR& variable = Variable(index);
         const TFirebirdType type = ColumnType(variable);
         columns.append({QString::fromUtf8(variable.aliasname, variable.aliasname_length), type,
-                        type == TFirebirdType::Exact ? -variable.sqlscale : 0});
+                        type == TFirebirdType::Exact ? -variable.sqlscale : 0, DeclaredType(variable),
+                        DeclaredLength(variable)});
     }
     return columns;
 }

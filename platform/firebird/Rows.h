@@ -13,10 +13,15 @@
 /// `Exact` is any integer, NUMERIC, DECIMAL or BOOLEAN; `Text` and `Bytes` include blobs.
 enum class TFirebirdType { Exact, Float, Text, Bytes, Date, Time, Timestamp };
 
+/// How a column is stored, where TFirebirdType does not tell. A NUMERIC is an integer with decimals.
+enum class TFirebirdDeclared { SmallInt, Integer, BigInt, Char, VarChar, Other };
+
 struct TFirebirdColumn {
     QString Name;
     TFirebirdType Type;
     int Decimals; ///< of an exact number
+    TFirebirdDeclared Declared = TFirebirdDeclared::Other;
+    int Length = 0; ///< of a CHAR or VARCHAR, in characters
 };
 
 class TFirebirdRows;

@@ -4,11 +4,14 @@
 
 #include <httplib.h>
 
+#include <set>
 #include <thread>
 
 namespace {
 
 constexpr int Unauthorized = 401;
+constexpr int MethodNotAllowed = 405;
+constexpr int PayloadTooLarge = 413;
 constexpr int InternalServerError = 500;
 // Stopping waits for idle connections to time out.
 constexpr time_t KeepAliveSeconds = 1;
@@ -25,33 +28,56 @@ TServerRequest ReadHead(const httplib::Request& request)
     return result;
 }
 
-enum class TContent { Keep, Discard };
+enum class TContent { Complete, TooLarge, Broken };
 
-bool ReadContent(const httplib::Request& request, const httplib::ContentReader& reader, TContent content,
-                 TServerRequest& result)
+/// What exceeds the limit is read and dropped: a client listens to the reply only when it has sent everything.
+TContent ReadContent(const httplib::Request& request, const httplib::ContentReader& reader, qint64 limit,
+                     TServerRequest& result)
 {
     // Without either header there is no body, but the library would wait for one until the client hangs up.
     if (!request.has_header("Content-Length") && !request.has_header("Transfer-Encoding"))
-        return true;
+        return TContent::Complete;
 
-    if (content == TContent::Discard) {
-        const auto skip = [](const auto&...) { return true; };
-        return request.is_multipart_form_data() ? reader(skip, skip) : reader(skip);
-    }
-
+    qint64 room = limit;
+    const auto fits = [&](size_t size) { return (room -= static_cast<qint64>(size)) >= 0; };
     QByteArray* target = &result.Body;
     const auto append = [&](const char* data, size_t size) {
-        target->append(data, static_cast<qsizetype>(size));
+        if (fits(size))
+            target->append(data, static_cast<qsizetype>(size));
         return true;
     };
     const auto beginField = [&](const httplib::MultipartFormData& part) {
+        if (!fits(sizeof(TFormField) + part.name.size() + part.filename.size() + part.content_type.size()))
+            return true;
         result.Form.append({QString::fromStdString(part.name), QByteArray(), QString::fromStdString(part.filename),
                             QByteArray::fromStdString(part.content_type)});
         target = &result.Form.last().Value;
         return true;
     };
-    return request.is_multipart_form_data() ? reader(beginField, append) : reader(append);
+    if (!(request.is_multipart_form_data() ? reader(beginField, append) : reader(append)))
+        return TContent::Broken;
+    return room < 0 ? TContent::TooLarge : TContent::Complete;
 }
+
+/// Other verbs have no route, and the library would read the body of one of them into memory before it finds that.
+httplib::Server::HandlerResponse RefuseUnknownVerbs(const httplib::Request& request, httplib::Response& reply)
+{
+    static const std::set<std::string> Routed{"GET", "HEAD", "OPTIONS", "POST", "PUT", "PATCH", "DELETE"};
+    if (Routed.contains(request.method))
+        return httplib::Server::HandlerResponse::Unhandled;
+    reply.status = MethodNotAllowed;
+    return httplib::Server::HandlerResponse::Handled;
+}
+
+void WriteResponse(const THttpResponse& response, httplib::Response& reply)
+{
+    reply.status = response.Status;
+    reply.body = response.Body.toStdString();
+    for (const auto& [name, value] : response.Headers)
+        reply.set_header(name.toStdString(), value.toStdString());
+}
+
+} // namespace
 
 bool IsLoggedIn(const TServerRequest& request, const TCredentials& expected)
 {
@@ -64,16 +90,6 @@ bool IsLoggedIn(const TServerRequest& request, const TCredentials& expected)
     };
     return digest(QByteArray::fromBase64(words[1])) == digest((expected.UserName + ':' + expected.Password).toUtf8());
 }
-
-void WriteResponse(const THttpResponse& response, httplib::Response& reply)
-{
-    reply.status = response.Status;
-    reply.body = response.Body.toStdString();
-    for (const auto& [name, value] : response.Headers)
-        reply.set_header(name.toStdString(), value.toStdString());
-}
-
-} // namespace
 
 class THttpServer::TListener {
 public:
@@ -98,27 +114,38 @@ private:
     void Route()
     {
         const auto withoutContent = [this](const httplib::Request& request, httplib::Response& reply) {
-            TServerRequest received = ReadHead(request);
-            received.Body = QByteArray::fromStdString(request.body);
-            WriteResponse(Answer(received), reply);
+            const TServerRequest received = ReadHead(request);
+            const std::optional<THttpResponse> refusal = Refusal(received);
+            WriteResponse(refusal ? *refusal : Answer(received), reply);
         };
         const auto withContent = [this](const httplib::Request& request, httplib::Response& reply,
                                         const httplib::ContentReader& reader) {
             TServerRequest received = ReadHead(request);
+            std::optional<THttpResponse> refusal = Refusal(received);
             // A stranger must not be able to fill our memory.
-            if (ReadContent(request, reader, Admits(received) ? TContent::Keep : TContent::Discard, received))
-                WriteResponse(Answer(received), reply);
+            const qint64 limit = refusal ? 0 : FOptions.MaxBodyBytes.value_or(std::numeric_limits<qint64>::max());
+            const TContent content = ReadContent(request, reader, limit, received);
+            if (content == TContent::TooLarge && !refusal)
+                refusal = THttpResponse{.Status = PayloadTooLarge};
+            if (content != TContent::Broken)
+                WriteResponse(refusal ? *refusal : Answer(received), reply);
         };
-        const std::string anyPath = ".*";
-        FServer.Get(anyPath, withoutContent).Options(anyPath, withoutContent).Delete(anyPath, withoutContent);
+        // A dot would not match a line break.
+        const std::string anyPath = R"([\s\S]*)";
+        FServer.set_pre_routing_handler(RefuseUnknownVerbs);
+        FServer.Get(anyPath, withoutContent).Options(anyPath, withoutContent).Delete(anyPath, withContent);
         FServer.Post(anyPath, withContent).Put(anyPath, withContent).Patch(anyPath, withContent);
     }
 
     void Bind()
     {
-        FServer.set_keep_alive_timeout(KeepAliveSeconds).set_read_timeout(ClientSilenceSeconds).set_tcp_nodelay(true);
+        FServer.set_keep_alive_timeout(KeepAliveSeconds).set_tcp_nodelay(true);
+        FServer.set_read_timeout(ClientSilenceSeconds).set_write_timeout(ClientSilenceSeconds);
+        if (FOptions.Threads > 0)
+            FServer.new_task_queue = [this] { return new httplib::ThreadPool(size_t(FOptions.Threads)); };
         // The library's own options let a second server share the port unnoticed.
-        FServer.set_socket_options([](int socket) {
+        FServer.set_socket_options([this](int socket) {
+            FSocket = socket;
             const int on = 1;
             setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
         });
@@ -128,17 +155,19 @@ private:
             FOptions.Port = FServer.bind_to_any_port(host);
         if (FOptions.Port < 0 || (wanted != 0 && !FServer.bind_to_port(host, wanted)))
             throw ENetError(QString("Cannot listen on %1:%2").arg(FOptions.Host).arg(wanted));
+        // The library lets only five clients wait; the sixth of a burst would be held up for a second.
+        listen(FSocket, SOMAXCONN);
     }
 
-    bool Admits(const TServerRequest& request) const
+    std::optional<THttpResponse> Refusal(const TServerRequest& head) const
     {
-        return !FOptions.BasicAuthentication || IsLoggedIn(request, *FOptions.BasicAuthentication);
+        if (FOptions.BasicAuthentication && !IsLoggedIn(head, *FOptions.BasicAuthentication))
+            return THttpResponse{.Status = Unauthorized, .Headers = {{"WWW-Authenticate", "Basic realm=\"REST\""}}};
+        return FOptions.Refusal ? FOptions.Refusal(head) : std::nullopt;
     }
 
     THttpResponse Answer(const TServerRequest& request) const
     {
-        if (!Admits(request))
-            return {.Status = Unauthorized, .Headers = {{"WWW-Authenticate", "Basic realm=\"REST\""}}};
         try {
             return FHandler(request);
         } catch (const std::exception& error) {
@@ -153,6 +182,7 @@ private:
     TOptions FOptions;
     THandler FHandler;
     httplib::Server FServer;
+    int FSocket = -1;
     std::atomic<bool> FEnded = false;
     std::jthread FThread;
 };

@@ -19,6 +19,9 @@ struct TServerRequest {
     QList<TFormField> Form;
 };
 
+/// Whether the request carries exactly this login, by Basic authentication.
+bool IsLoggedIn(const TServerRequest& request, const TCredentials& expected);
+
 /// A small HTTP server that listens from its construction to its destruction, which waits for running requests.
 /// The handler is called on the server's own threads, for several requests at once. When it raises, the client gets
 /// status 500 and OnError the cause. A port that cannot be had raises ENetError.
@@ -33,6 +36,12 @@ public:
         /// When set, other requests get status 401 and never reach the handler.
         std::optional<TCredentials> BasicAuthentication = {};
         std::function<void(const QString& message)> OnError = {};
+        /// Decides from a request's head, before its body is read: the reply to one that is not admitted.
+        std::function<std::optional<THttpResponse>(const TServerRequest&)> Refusal = {};
+        /// A larger body gets status 413 and never reaches the handler.
+        std::optional<qint64> MaxBodyBytes = {};
+        /// How many requests are served at once; 0 leaves that to the library, which takes 8 on most machines.
+        int Threads = 0;
     };
 
     THttpServer(TOptions options, THandler handler);

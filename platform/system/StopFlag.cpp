@@ -1,5 +1,6 @@
 #include "platform/system/StopFlag.h"
 
+#include "platform/system/Signals.h"
 #include "platform/system/SystemError.h"
 
 #include <QDeadlineTimer>
@@ -59,13 +60,7 @@ TStopFlag::~TStopFlag()
 void TStopFlag::SetOnTermination()
 {
     TerminationFlag = this;
-    struct sigaction action = {};
-    action.sa_handler = OnTermination;
-    action.sa_flags = SA_RESTART;
-    for (const int signal : {SIGTERM, SIGINT}) {
-        if (sigaction(signal, &action, nullptr) != 0)
-            RaiseLastSystemError("handle a signal");
-    }
+    HandleSignals({SIGTERM, SIGINT}, OnTermination);
 }
 
 void TStopFlag::Set() const
