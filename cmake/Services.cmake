@@ -1,13 +1,13 @@
 # A service of the back office is a program, a systemd unit and a Debian package, all made from one description.
 
 # add_service(<name> VERSION <21.009.01> REVISION <number> DESCRIPTION <text before the version>
-#             [AT_BOOT] [DEPENDS <package>...])
+#             [REMARK <text after the revision>] [AT_BOOT] [DEPENDS <package>...])
 #
 # Builds bin/<name> from main.cpp and the current room; main.cpp gets PROGRAM_VERSION, _REVISION and _DESCRIPTION.
 # AT_BOOT is for the watchdog, which starts all others. For the package and DEPENDS see add_package.
 function(add_service name)
-    cmake_parse_arguments(PARSE_ARGV 1 service "AT_BOOT" "VERSION;REVISION;DESCRIPTION" "DEPENDS")
-    set(description "${service_DESCRIPTION}${service_VERSION} - revisão:${service_REVISION}")
+    cmake_parse_arguments(PARSE_ARGV 1 service "AT_BOOT" "VERSION;REVISION;DESCRIPTION;REMARK" "DEPENDS")
+    set(description "${service_DESCRIPTION}${service_VERSION} - revisão:${service_REVISION}${service_REMARK}")
     folder_target_name(room)
 
     add_executable(${name} main.cpp)

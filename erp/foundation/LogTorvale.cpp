@@ -54,6 +54,19 @@ void TLogTorvale::RegistraTodas(const QStringList& values)
     WritePending();
 }
 
+void TLogTorvale::RegistraLonga(const QString& value)
+{
+    // A peer's whole error page would push everything else out of the file.
+    constexpr int MostLines = 16;
+    QStringList lines;
+    qsizetype done = 0;
+    do {
+        lines << QString::fromUtf8(CutMessage(value.mid(done, LongestMessage + 1)));
+        done += lines.last().size();
+    } while (done < value.size() && lines.size() < MostLines);
+    RegistraTodas(lines);
+}
+
 bool TLogTorvale::Attempt(const std::function<void()>& work, const QString& prefix)
 {
     try {

@@ -18,6 +18,8 @@ public:
     void Registra(const QString& value) { RegistraTodas({value}); }
     /// Much faster than a call for each, when there are thousands.
     void RegistraTodas(const QStringList& values);
+    /// For an error that must not lose its end: it takes several lines, up to some 4 KB.
+    void RegistraLonga(const QString& value);
 
     /// The edge of a piece of work: its failure is logged, after the prefix, and the answer is false.
     bool Attempt(const std::function<void()>& work, const QString& prefix = {});

@@ -28,6 +28,12 @@ void TServiceThread::AddTimer(const QString& temporizador, std::function<void()>
     AddTimer(FDM->Temporizadores.obterPor(temporizador), std::move(tick));
 }
 
+void TServiceThread::AddFollowingTimer(const QString& temporizador, std::function<void()> tick)
+{
+    AddTimer(temporizador, std::move(tick));
+    FTimers.back().Follows = temporizador;
+}
+
 void TServiceThread::RunTimers()
 {
     while (FTimers.empty() && !Stopping())
@@ -45,6 +51,8 @@ void TServiceThread::RunTimers()
         if (Stopping() || (!requested && rest > 24h))
             continue;
         FFrame.GetLog().Attempt(next.Tick);
+        if (!next.Follows.isEmpty())
+            FFrame.GetLog().Attempt([&] { next.Period = FDM->Temporizadores.obterPor(next.Follows); });
         next.Due = DueAfter(next.Period);
     }
 }

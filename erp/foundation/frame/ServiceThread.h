@@ -37,6 +37,8 @@ public:
     void AddTimer(std::chrono::milliseconds period, std::function<void()> tick);
     /// With the period of a row of TEMPORIZADOR, as it is now.
     void AddTimer(const QString& temporizador, std::function<void()> tick);
+    /// The same, but the row is read anew after each tick.
+    void AddFollowingTimer(const QString& temporizador, std::function<void()> tick);
     /// Until the service is stopped.
     void RunTimers();
 
@@ -48,6 +50,8 @@ public:
     /// The tick of a program that works on the ERP's databases. A station that cannot be opened, or whose
     /// work fails, is logged, and the next one follows.
     void WalkStations(const TStationWork& work) const;
+    /// The walk alone, for a program with a tick of its own. False when the work has ended it.
+    bool ServeStations(const TStationWork& work) const;
     /// Tries the station's server, then the one on this machine. Null when both failed, which is logged.
     std::unique_ptr<TFirebirdConnection> OpenStation(const TModelEstacao& estacao) const;
 
@@ -58,10 +62,9 @@ private:
         std::chrono::milliseconds Period;
         std::function<void()> Tick;
         TClock::time_point Due;
+        /// The row that gives the period after each tick, if there is one.
+        QString Follows = {};
     };
-
-    /// False when the work has ended the walk.
-    bool ServeStations(const TStationWork& work) const;
 
     TServiceFrame& FFrame;
     std::unique_ptr<TFrmDM> FDM;

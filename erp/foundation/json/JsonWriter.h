@@ -23,6 +23,14 @@ public:
     /// What the clock showed, followed by "Z" and never converted; an invalid one is day 0, 1899-12-30.
     void Write(const QDateTime& moment);
 
+    // For a message whose keys are data and not the members of a struct.
+
+    void StartObject() { FJson.StartObject(); }
+    void EndObject() { FJson.EndObject(); }
+    void StartArray() { FJson.StartArray(); }
+    void EndArray() { FJson.EndArray(); }
+    void Key(QByteArrayView key) { FJson.Key(key.data(), rapidjson::SizeType(key.size())); }
+
     template <class TItem>
     void Write(const QList<TItem>& items)
     {
@@ -44,7 +52,7 @@ private:
     template <class T>
     void WriteMember(QByteArrayView key, const T& member)
     {
-        FJson.Key(key.data(), rapidjson::SizeType(key.size()));
+        Key(key);
         Write(member);
     }
 
