@@ -12,7 +12,7 @@ const TRestInput UAP{"UAP"};
 /// The condition that a column holds one of the codes in REP_UFA, which has commas, and maybe blanks, between them.
 QString EstadosRepresentante(const QString& column)
 {
-    return Format("%0:s <> '' and position(',' || trim(%0:s) || ',' in (select ',' || replace(REP_UFA, ' ', '') || ',' "
+    return Format("%0:s <> '' and position(',' || trim(%0:s) || ',', (select ',' || replace(REP_UFA, ' ', '') || ',' "
                   "from REPRESENTANTE where REP_EMP = 1 and REP_COL = :Representante)) > 0",
                   column);
 }

@@ -61,16 +61,20 @@ TDepsPessoaDTO ReadPessoa(const TFirebirdRow& row, const TDepsParametro& paramet
 
 } // namespace
 
-QList<TDepsPessoaDTO> TDAOPessoa::Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro)
+TFirebirdRows TDAOPessoa::Select(TFirebirdConnection& erp, const TDepsParametro& parametro)
 {
-    const TFirebirdRows rows = erp.Open(
+    return erp.Open(
         "select COL_TIP, COL_INF, COL_COD, COL_RAZ, COL_NMF, COL_INE, COL_DTI, MUN_NOM, MUN_EST, COL_END, "
         "COL_BAI, COL_CEP, COL_NRO, COL_CPL, CLH_DTI from COLABORADOR left join MUNICIPIO on MUN_COD = COL_MUN "
         "left join CLIENTEHISTORICO on CLH_EMP = 1 and CLH_FIL = 1 and CLH_COL = COL_COD " +
             Filter(parametro),
         {{"TIP", parametro.IsCPF() ? "CPF" : "CNPJ"}, {"INF", LookupText(parametro.GetCliente())}});
+}
+
+QList<TDepsPessoaDTO> TDAOPessoa::Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro)
+{
     QList<TDepsPessoaDTO> pessoas;
-    for (const TFirebirdRow row : rows)
+    for (const TFirebirdRow row : Select(erp, parametro))
         pessoas << ReadPessoa(row, parametro);
     return pessoas;
 }

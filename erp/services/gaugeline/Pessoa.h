@@ -38,6 +38,8 @@ struct TDepsPessoaDTO {
 /// The persons in the ERP. Failures raise.
 struct TDAOPessoa {
     /// The parameter's one customer, else those of its action's list.
+    static TFirebirdRows Select(TFirebirdConnection& erp, const TDepsParametro& parametro);
+    /// The same as messages.
     static QList<TDepsPessoaDTO> Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro);
     /// Stores the summary of an analysis as an occurrence of its customer.
     static QString Ocorrencia(TFirebirdConnection& erp, const TDepsConsultaClienteResponseDTO& resposta);

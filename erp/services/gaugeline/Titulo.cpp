@@ -100,14 +100,15 @@ void AddStateTags(QList<TDepsTag>& tags, const TFirebirdRow& row, TDepsEnumAcao 
 
 } // namespace
 
-QList<TDepsTituloDTO> TDAOTitulo::Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro)
+TDAOTitulo::TRows TDAOTitulo::Select(TFirebirdConnection& erp, const TDepsParametro& parametro)
 {
     const TFirebirdParams params{{"EMP", parametro.Empresa},
                                  {"INF", LookupText(parametro.GetCliente())},
                                  {"REC", parametro.CodigoReceber},
                                  {"BRE", parametro.CodigoBaixa}};
     const QString filter = Filter(parametro);
-    const TFirebirdRows bills = erp.Open(
+    TRows rows;
+    rows.Bills = erp.Open(
         "select REC_COD, REC_INT, REC_ORI, CLI.COL_TIP as CLI_TIP, CLI.COL_INF as CLI_INF, REP.COL_TIP as REP_TIP, "
         "REP.COL_INF as REP_INF, cast(REC_DTE as date) as REC_DTE, cast(REC_DTV as date) as REC_DTV, "
         "cast(coalesce(REC_DPR, REC_DTV) as date) as REC_DPR, cast(coalesce(REC_DTP, REC_DTE) as date) as SALDO_DTA, "
@@ -116,12 +117,18 @@ QList<TDepsTituloDTO> TDAOTitulo::Buscar(TFirebirdConnection& erp, const TDepsPa
         "left join FORMAPAGTO on FPA_COD = REC_FPA " +
             filter + " order by REC_COD",
         params);
-    const TFirebirdRows payments =
+    rows.Payments =
         erp.Open("select PRE_REC, cast(BRE_DTB as date) as BRE_DTB, PRE_VLP, PRE_ADT, PRE_DVL, PRE_BRE, PRE_REP "
                  "from RECEBER inner join RECEBERPAGTO on PRE_EMP = REC_EMP and PRE_REC = REC_COD "
                  "left join RECEBERBAIXA on BRE_EMP = PRE_EMP and BRE_COD = PRE_BRE " +
                      filter + (parametro.Acao == TituloEstorno ? " and PRE_BRE = :BRE" : "") + " order by PRE_BRE",
                  params);
+    return rows;
+}
+
+QList<TDepsTituloDTO> TDAOTitulo::Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro)
+{
+    const auto [bills, payments] = Select(erp, parametro);
     const QHash<qint64, QList<TFirebirdRow>> paymentsOf = RowsByCode(payments, "PRE_REC");
 
     QList<TDepsTituloDTO> titulos;

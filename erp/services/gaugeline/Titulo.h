@@ -49,6 +49,12 @@ struct TDepsTituloDTO {
 
 /// The receivables in the ERP. Failures raise.
 struct TDAOTitulo {
+    struct TRows {
+        TFirebirdRows Bills, Payments;
+    };
+
+    /// The rows of which Buscar makes its bills.
+    static TRows Select(TFirebirdConnection& erp, const TDepsParametro& parametro);
     /// Those that the parameter names, in the order of their codes, as its action shows them.
     static QList<TDepsTituloDTO> Buscar(TFirebirdConnection& erp, const TDepsParametro& parametro);
 };

@@ -73,7 +73,7 @@ TTestFirebird::TTestFirebird(TFirebirdProtocol protocol) : FServer{.Protocol = p
 
     // Another test may take the port before the server does.
     for (int attempt = 0; attempt < StartAttempts; ++attempt) {
-        if (StartServer())
+        if (StartServer(FreeLoopbackPort()))
             return;
     }
     throw Exception("The Firebird server of the test does not start: " + FProcess.readAllStandardError());
@@ -84,10 +84,10 @@ TTestFirebird::~TTestFirebird()
     Kill();
 }
 
-bool TTestFirebird::StartServer()
+bool TTestFirebird::StartServer(int port)
 {
     Kill();
-    FServer.Port = FreeLoopbackPort();
+    FServer.Port = port;
     Configure(Path("root"), FServer.Port);
     FProcess.start(FIREBIRD_SERVER, {});
     for (const QDeadlineTimer deadline(StartLimitMs); !deadline.hasExpired() && !FProcess.waitForFinished(PollMs);) {
@@ -104,6 +104,11 @@ void TTestFirebird::Kill()
 {
     FProcess.kill();
     FProcess.waitForFinished();
+}
+
+void TTestFirebird::Restart()
+{
+    Assert(StartServer(FServer.Port), "The Firebird server of the test does not start again");
 }
 
 void TTestFirebird::Freeze() const
@@ -151,4 +156,23 @@ int FreeLoopbackPort()
     if (!probe.listen(QHostAddress::LocalHost))
         throw Exception("No free port: " + probe.errorString());
     return probe.serverPort();
+}
+
+void RunScript(TFirebirdConnection& connection, const QString& script)
+{
+    for (const QString& statement : script.split(';'))
+        connection.ExecSQL(statement);
+}
+
+QStringList SelectLines(TFirebirdConnection& connection, const QString& sql)
+{
+    const TFirebirdRows rows = connection.Open(sql);
+    QStringList lines;
+    for (const TFirebirdRow row : rows) {
+        QStringList values;
+        for (qsizetype column = 0; column < rows.GetColumns().size(); ++column)
+            values << (row.Field(column).IsNull() ? "-" : row.Field(column).AsString());
+        lines << values.join(' ');
+    }
+    return lines;
 }

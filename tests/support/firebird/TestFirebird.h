@@ -30,16 +30,23 @@ public:
 
     /// Ends the server as a power cut would.
     void Kill();
+    /// Kills the server and starts it again on the same port.
+    void Restart();
     /// The server keeps its connections and accepts new ones, but answers nothing any more.
     void Freeze() const;
 
 private:
-    bool StartServer();
+    bool StartServer(int port);
 
     QTemporaryDir FFolder;
     TFirebirdServer FServer;
     QProcess FProcess;
 };
+
+/// Runs statements that have ";" between them.
+void RunScript(TFirebirdConnection& connection, const QString& script);
+/// Each row of a select as its values with blanks between them; null is "-".
+QStringList SelectLines(TFirebirdConnection& connection, const QString& sql);
 
 /// While it lives, a server counts as silent after two seconds.
 struct TLittlePatience {

@@ -1,7 +1,6 @@
 #include "erp/services/tallyrun/senders/Correcoes.h"
 
 #include "erp/foundation/json/JsonDTO.h"
-#include "erp/services/tallyrun/MovimentoCloud.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
@@ -29,9 +28,22 @@ bool TTorvaleApiReceberEstorno::Delete() const
         return false;
     for (const qint64 guid : std::exchange(FRun.Memory.Estornos, {}))
         Detach(guid);
-    for (const TDadosDTO& estorno : TResultRoot::Parse(Request({"DELETE", '/' + Rota + '/', "Erro ao deletar!"})).dados)
+    for (const TDadosDTO& estorno : Fetch().dados)
         Detach(estorno.GUID);
     return true;
+}
+
+TResultRoot TTorvaleApiReceberEstorno::Fetch() const
+{
+    const QString operation = "Erro ao deletar!";
+    const QByteArray answer = Request({"DELETE", '/' + Rota + '/', operation});
+    try {
+        return TResultRoot::Parse(answer);
+    } catch (const EConvertError&) {
+        // This may be the only trace of those reversals.
+        FRun.Log(operation + " Resposta: " + QString::fromUtf8(answer));
+        throw;
+    }
 }
 
 void TTorvaleApiReceberEstorno::Detach(qint64 guid) const

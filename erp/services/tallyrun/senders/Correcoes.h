@@ -3,6 +3,7 @@
 // What is changed in the cloud and comes back to the receivables.
 
 #include "erp/services/tallyrun/MethodTable.h"
+#include "erp/services/tallyrun/MovimentoCloud.h"
 
 /// Fetches the receivables that were reversed, and detaches them from the outbox. The API names each only once, so one
 /// that cannot be written is logged and kept for the next tick.
@@ -13,6 +14,7 @@ public:
     bool Delete() const;
 
 private:
+    TResultRoot Fetch() const;
     void Detach(qint64 guid) const;
 };
 

@@ -9,6 +9,10 @@ public:
 
     bool Post(int quantidade) const;
 
+    static const QString SaleColumns, SaleJoins;
+    /// Both end where the condition on the sales follows.
+    static const QString SelectItems, SelectInstalments;
+
 private:
     QByteArray Body(const TFirebirdRows& sales) const;
 };

@@ -2,6 +2,7 @@
 #include "platform/archive/Zip.h"
 #include "tests/support/central/FakeCentralService.h"
 #include "tests/support/erp/TestHome.h"
+#include "tests/support/http/JsonLines.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -17,23 +18,6 @@ namespace {
 
 const QString Upload = "SetTorvaleMaloteBusinessByte";
 
-/// For each record of a list, the named members ("produto.codigo") in one line.
-QStringList Lines(const QJsonValue& list, const QString& members)
-{
-    QStringList lines;
-    for (const QJsonValue record : list.toArray()) {
-        QStringList values;
-        for (const QString& path : members.split(' ')) {
-            QJsonValue value = record;
-            for (const QString& name : path.split('.'))
-                value = value[name];
-            values << (value.isUndefined() ? "?" : value.toVariant().toString());
-        }
-        lines << values.join(' ');
-    }
-    return lines;
-}
-
 class CorvaneOn : public testing::Test {
 protected:
     explicit CorvaneOn(TTestDatabase edition) : Path(Firebird.Create(edition))
@@ -46,18 +30,8 @@ protected:
     }
 
     /// Statements separated by ";", in which TODAY is the date.
-    void Run(QString script)
-    {
-        for (const QString& statement : script.replace("TODAY", "current_date").split(';'))
-            Erp->ExecSQL(statement);
-    }
-    QStringList Column(const QString& sql)
-    {
-        QStringList values;
-        for (const TFirebirdRow row : Erp->Open(sql))
-            values << row.Field(0).AsString();
-        return values;
-    }
+    void Run(QString script) { RunScript(*Erp, script.replace("TODAY", "current_date")); }
+    QStringList Column(const QString& sql) { return SelectLines(*Erp, sql); }
 
     /// The bundles that one tick sends.
     QList<QJsonObject> Tick()
@@ -111,9 +85,10 @@ TEST_F(CorvaneOnPointOfSale, TheMarkMovesOnlyWhenTheBundleWasAccepted)
     Central.Answer(Upload, QString("1"));
     const QJsonObject bundle = OnlyBundle();
     const QString today = QDate::currentDate().toString(Qt::ISODate);
-    EXPECT_THAT(Lines(bundle["listaCaixa"], "dataCaixaJson Periodo Dinheiro Cheque"), ElementsAre(today + " 1 5 5.02"));
-    EXPECT_THAT(Lines(bundle["listaGeralCaixa"], "Dinheiro"), ElementsAre("1505"));
-    EXPECT_THAT(Lines(QJsonArray{bundle}, "tipoExecucao token filial.contrato filial.codigo filial.apelido"),
+    EXPECT_THAT(JsonLines(bundle["listaCaixa"], "dataCaixaJson Periodo Dinheiro Cheque"),
+                ElementsAre(today + " 1 5 5.02"));
+    EXPECT_THAT(JsonLines(bundle["listaGeralCaixa"], "Dinheiro"), ElementsAre("1505"));
+    EXPECT_THAT(JsonLines(QJsonArray{bundle}, "tipoExecucao token filial.contrato filial.codigo filial.apelido"),
                 ElementsAre("Complementar token-of-the-test 12342019 2 LOJA 2"));
     EXPECT_THAT(
         Log(), testing::IsSupersetOf({"Filial: 2 Ultima Atualização: 40 Generator: 50", "Cotacao: 2.00", "Chq: 5.02"}));
@@ -138,7 +113,7 @@ TEST_F(CorvaneOnPointOfSale, ARateThatIsMissingCountsAsOne)
     for (const char* change :
          {"delete from MOEDA", "insert into MOEDA values (790, 0)", "update MOEDA set TBM_VLR = null"}) {
         Run(change);
-        EXPECT_THAT(Lines(OnlyBundle()["listaCaixa"], "Dinheiro"), ElementsAre("10.01")) << change;
+        EXPECT_THAT(JsonLines(OnlyBundle()["listaCaixa"], "Dinheiro"), ElementsAre("10.01")) << change;
     }
 }
 
@@ -163,19 +138,19 @@ TEST_F(CorvaneOnPointOfSale, SendsChangedProductsWithTheirSalesAndRecentRegister
         Run(item.arg(values));
 
     const QJsonObject bundle = OnlyBundle();
-    EXPECT_THAT(Lines(bundle["listaCaixa"], "Periodo"), UnorderedElementsAre("1", "2"));
-    EXPECT_THAT(Lines(bundle["listaVenda"],
-                      "produto.codigo quantidadeVenda valorVenda valorVendaConsignado valorEmissaoConsignado "
-                      "valorDevolucaoConsignado quantidadeRemessaConsignado"),
+    EXPECT_THAT(JsonLines(bundle["listaCaixa"], "Periodo"), UnorderedElementsAre("1", "2"));
+    EXPECT_THAT(JsonLines(bundle["listaVenda"],
+                          "produto.codigo quantidadeVenda valorVenda valorVendaConsignado valorEmissaoConsignado "
+                          "valorDevolucaoConsignado quantidadeRemessaConsignado"),
                 ElementsAre("101 2 90 36 40 30 3"));
     EXPECT_THAT(
-        Lines(bundle["listaEstoque"], "produto.codigo precoVarejo precoPromocaoVarejo estoque estoqueConsignado"),
+        JsonLines(bundle["listaEstoque"], "produto.codigo precoVarejo precoPromocaoVarejo estoque estoqueConsignado"),
         ElementsAre("101 44 39.9 15 3.5"));
-    EXPECT_THAT(Lines(bundle["listaProduto"], "codigoComposto modelo cor.descricao marca.codigo descricao"),
+    EXPECT_THAT(JsonLines(bundle["listaProduto"], "codigoComposto modelo cor.descricao marca.codigo descricao"),
                 ElementsAre("0001001 00010 AZUL 0 CALÇÃO \"€\""));
-    EXPECT_THAT(Lines(bundle["listaConsignado"],
-                      "valorRemessa quantidadeRemessa pecasRemessa valorDevolucao quantidadeDevolucao "
-                      "pecasDevolucao valorVenda quantidadeVenda pecasVenda valorInicial quantidadeInicial"),
+    EXPECT_THAT(JsonLines(bundle["listaConsignado"],
+                          "valorRemessa quantidadeRemessa pecasRemessa valorDevolucao quantidadeDevolucao "
+                          "pecasDevolucao valorVenda quantidadeVenda pecasVenda valorInicial quantidadeInicial"),
                 ElementsAre("90 1 3 30 1 1 100 1 2 300 7"));
     EXPECT_TRUE(LastJson.contains(R"("CAL\u00C7\u00C3O \"\u20AC\"")"));
 }
@@ -186,10 +161,10 @@ TEST_F(CorvaneOnPointOfSale, ASaleThatIsStillOpenKeepsTheMarkAndIsSentLater)
     cashier->StartTransaction();
     cashier->ExecSQL("insert into CAIXA (CXA_DTA, CXA_PER) values (current_date, 2)");
 
-    EXPECT_THAT(Lines(OnlyBundle()["listaCaixa"], "Periodo"), ElementsAre("1"));
+    EXPECT_THAT(JsonLines(OnlyBundle()["listaCaixa"], "Periodo"), ElementsAre("1"));
     EXPECT_EQ(Mark(), "40");
     cashier->Commit();
-    EXPECT_THAT(Lines(OnlyBundle()["listaCaixa"], "Periodo"), ElementsAre("1", "2"));
+    EXPECT_THAT(JsonLines(OnlyBundle()["listaCaixa"], "Periodo"), ElementsAre("1", "2"));
     EXPECT_EQ(Mark(), "51");
 }
 
@@ -201,7 +176,7 @@ TEST_F(CorvaneOnPointOfSale, AChangeDuringTheUploadIsSentAtTheNextTick)
     });
     Tick();
     EXPECT_EQ(Mark(), "50");
-    EXPECT_THAT(Lines(OnlyBundle()["listaProduto"], "codigo"), ElementsAre("201"));
+    EXPECT_THAT(JsonLines(OnlyBundle()["listaProduto"], "codigo"), ElementsAre("201"));
 }
 
 TEST_F(CorvaneOnPointOfSale, AFailingQuerySendsNothing)
@@ -274,15 +249,16 @@ TEST_F(CorvaneOnGarmentRetail, EachStoreWithATypeGetsItsOwnBundleAndMark)
 
     const QList<QJsonObject> bundles = Tick();
     ASSERT_EQ(bundles.size(), 2) << Log().join('\n');
-    EXPECT_THAT(Lines(QJsonArray{bundles[0], bundles[1]}, "tipoExecucao filial.codigo filial.apelido"),
+    EXPECT_THAT(JsonLines(QJsonArray{bundles[0], bundles[1]}, "tipoExecucao filial.codigo filial.apelido"),
                 ElementsAre("Integral 3 MATRIZ", "Integral 4 UMA RAZAO SOCIA"));
-    EXPECT_THAT(Lines(bundles[0]["listaCaixa"], "Periodo Dinheiro boleto receber"), ElementsAre("0 30 70 70"));
-    EXPECT_THAT(Lines(bundles[0]["listaVenda"], "produto.codigo valorVenda valorVendaConsignado"),
+    EXPECT_THAT(JsonLines(bundles[0]["listaCaixa"], "Periodo Dinheiro boleto receber"), ElementsAre("0 30 70 70"));
+    EXPECT_THAT(JsonLines(bundles[0]["listaVenda"], "produto.codigo valorVenda valorVendaConsignado"),
                 ElementsAre("-1 20 0", "101 0 80"));
-    EXPECT_THAT(Lines(bundles[0]["listaConsignado"], "valorVenda quantidadeVenda pecasVenda"), ElementsAre("80 1 2"));
-    EXPECT_THAT(Lines(bundles[0]["listaGeralCaixa"], "Periodo Dinheiro"), ElementsAre("0 0"));
-    EXPECT_THAT(Lines(bundles[1]["listaCaixa"], "Periodo Cartao"), ElementsAre("1 0", "2 10"));
-    EXPECT_THAT(Lines(bundles[1]["listaVenda"], "periodo valorVenda"), ElementsAre("2 10"));
+    EXPECT_THAT(JsonLines(bundles[0]["listaConsignado"], "valorVenda quantidadeVenda pecasVenda"),
+                ElementsAre("80 1 2"));
+    EXPECT_THAT(JsonLines(bundles[0]["listaGeralCaixa"], "Periodo Dinheiro"), ElementsAre("0 0"));
+    EXPECT_THAT(JsonLines(bundles[1]["listaCaixa"], "Periodo Cartao"), ElementsAre("1 0", "2 10"));
+    EXPECT_THAT(JsonLines(bundles[1]["listaVenda"], "periodo valorVenda"), ElementsAre("2 10"));
     EXPECT_THAT(Column("select sign(FIL_UAM) from FILIAL order by FIL_COD"), ElementsAre("1", "0", "0", "0"));
     EXPECT_EQ(Log().filter("Filial do Lantix").size(), 3);
 }
@@ -300,7 +276,7 @@ TEST_F(CorvaneOnGarmentRetail, PricesComeFromTheCompanysKindOfTableOrElseFromThe
         "0)");
     Central.Answer(Upload, QString("1"));
     const auto stock = [&] {
-        return Lines(
+        return JsonLines(
             OnlyBundle()["listaEstoque"],
             "produto.codigo precoCusto precoVarejo precoPromocaoVarejo precoAtacado precoPromocaoAtacado estoque");
     };
