@@ -50,11 +50,11 @@ QStringList Sections(QStringView text)
 void TTorvaleApiSlack::EnviaMensagem(QString titulo, QString mensagem) const
 {
     titulo.replace("\\n", "\n");
-    for (const QString& section : Sections(mensagem.replace("\\n", "\n"))) {
-        const TBlocksRoot message{{{{titulo, "plain_text"}, "header"}, {{section, "mrkdwn"}, "section"}}};
+    for (QStringList sections = Sections(mensagem.replace("\\n", "\n")); !sections.isEmpty(); sections.removeFirst()) {
+        const TBlocksRoot message{{{{titulo, "plain_text"}, "header"}, {{sections.first(), "mrkdwn"}, "section"}}};
         // Waiting for a silent service once for each section would hold up the next station for long.
         if (!Post(AsJson(message)))
-            return FLog.RegistraLonga("Mensagem perdida: " + titulo + '\n' + section);
+            return FLog.RegistraLonga("Mensagem perdida: " + titulo + '\n' + sections.join('\n'));
     }
 }
 
