@@ -1,9 +1,11 @@
 #pragma once
 
+#include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/run/Splash.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/views/common/MenuBuilder.h"
 #include "lumbra/views/startup/Program.h"
+#include "platform/rtl/Format.h"
 #include "platform/ui/Form.h"
 
 #include <QApplication>

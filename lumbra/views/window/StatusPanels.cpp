@@ -31,10 +31,15 @@ TStatusPanels::~TStatusPanels()
 
 void TStatusPanels::DoProgress(const QString& message, qint64 value, qint64 total)
 {
-    if (total != 0 && !FNextReport.hasExpired())
+    // Painting costs more than most steps that are counted, whether or not their total is known.
+    if (FNextReport.hasExpired()) {
+        ShowAtOnce(*FProgress, ProgressText(message, value, total));
+        FNextReport.setRemainingTime(ReportInterval);
+    } else if (value == 0 && total == 0) {
+        FProgress->setText(message);
+    } else {
         return;
-    ShowAtOnce(*FProgress, ProgressText(message, value, total));
-    FNextReport.setRemainingTime(ReportInterval);
+    }
     FStatusTimer.start(ReadyDelay);
 }
 

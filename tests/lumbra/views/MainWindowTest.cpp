@@ -129,9 +129,11 @@ TEST(MainWindow, ProgressHasAPanelOfItsOwnAndEndsWithReady)
     TStatusPanels status(nullptr);
     GetProgress().DoProgress("Copying", 1, 4);
     EXPECT_EQ(status.GetProgressText(), "Copying 1 of 4, 25.00%");
-    GetProgress().DoProgress("Copying", 5, 0);
-    EXPECT_EQ(status.GetProgressText(), "Copying 5");
+    GetProgress().DoProgress("Done.", 0, 0);
+    EXPECT_EQ(status.GetProgressText(), "Done.");
     EXPECT_TRUE(WaitUntil([&] { return status.GetProgressText() == "Ready!"; }));
+    GetProgress().DoProgress("Reading", 5, 0);
+    EXPECT_EQ(status.GetProgressText(), "Reading 5");
 }
 
 TEST(MainWindow, ALongPathLosesItsFirstFolders)
