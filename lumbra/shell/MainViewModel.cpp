@@ -9,9 +9,12 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
 #include "lumbra/shell/databases/Library.h"
+#include "lumbra/shell/objects/DesignCommands.h"
+#include "lumbra/shell/objects/ObjectCommands.h"
 #include "lumbra/shell/run/IncomingFiles.h"
 #include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/tabs/Tabs.h"
+#include "lumbra/shell/tools/repair/RepairPause.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -25,7 +28,8 @@ TLumbraMainViewModel::TLumbraMainViewModel(TLumbraSettings& settings, TViewFacto
       FExtensions(std::make_unique<TExtensions>(*this)), FSettingsMirror(std::make_unique<TSettingsMirror>(*this)),
       FTreeViewAdapter(TryGetService<ITreeViewAdapter>()), FTabs(std::make_unique<TTabs>(*this)),
       FStatusTexts(std::make_unique<TStatusTexts>(*this)), FActionStates(std::make_unique<TActionStates>(*this)),
-      FCommandGroups(CreateCommandGroups(*this)), FRun(std::make_unique<TProgramRun>(*this))
+      FCommandGroups(CreateCommandGroups(*this)), FDesignCommands(std::make_unique<TDesignCommands>(*this)),
+      FRepairPause(std::make_unique<TRepairPause>(*this)), FRun(std::make_unique<TProgramRun>(*this))
 {
     SetTitle("Lumbra Solo 5.3 (x86)");
     PropertyBinding().Add(FMetadataList.get(), "CurrentMetadata", this, "CurrentMetadata");
@@ -130,9 +134,30 @@ void TLumbraMainViewModel::ViewClose(QObject*)
     FRun->Remember();
 }
 
-void TLumbraMainViewModel::AfterExecuteSQL(QObject*, const QString&)
+void TLumbraMainViewModel::AfterExecuteSQL(QObject*, const QString& SQL)
 {
+    FDesignCommands->AfterExecuteSQL(SQL);
     RequestEnableActions();
+}
+
+void TLumbraMainViewModel::EditorCancelChanges(QObject*)
+{
+    FDesignCommands->CancelChanges();
+}
+
+void TLumbraMainViewModel::CopyObjects(QObject*, const QList<QObject*>& Selection, QObject* Source, QObject* Target)
+{
+    ConfirmAndCopyObjects(Selection, *CheckedCast<TDLSQLiteMetadata>(Source), *CheckedCast<TDLSQLiteMetadata>(Target));
+}
+
+void TLumbraMainViewModel::BeforeRepair(QObject*)
+{
+    FRepairPause->Begin();
+}
+
+void TLumbraMainViewModel::AfterRepair(QObject*)
+{
+    FRepairPause->End();
 }
 
 void TLumbraMainViewModel::OpenRecentDatabase(QObject*, const QString& FileName)

@@ -14,11 +14,13 @@ class ITreeViewAdapter;
 class TActionStates;
 class TCommandGroup;
 class TDatabaseOpener;
+class TDesignCommands;
 class TExtensions;
 class TIncomingFiles;
 class TLibraryChoice;
 class TLumbraSettings;
 class TProgramRun;
+class TRepairPause;
 class TSettingsMirror;
 class TStatusTexts;
 class TTabs;
@@ -171,6 +173,12 @@ public:
     /// Remembers databases and extensions for the next run. They stay open until the owner frees the view model.
     Q_INVOKABLE void ViewClose(QObject* Sender);
     Q_INVOKABLE void AfterExecuteSQL(QObject* Sender, const QString& SQL);
+    Q_INVOKABLE void EditorCancelChanges(QObject* Sender);
+    /// Source and target are models of open databases. The user is asked first.
+    Q_INVOKABLE void CopyObjects(QObject* Sender, const QList<QObject*>& Selection, QObject* Source, QObject* Target);
+    /// These two close and reopen the connections to the current database's file; see TRepairPause.
+    Q_INVOKABLE void BeforeRepair(QObject* Sender);
+    Q_INVOKABLE void AfterRepair(QObject* Sender);
     Q_INVOKABLE void OpenRecentDatabase(QObject* Sender, const QString& FileName);
     Q_INVOKABLE void OpenRecentSQLScript(QObject* Sender, const QString& FileName);
     Q_INVOKABLE void DropFile(QObject* Sender, const QString& FileName);
@@ -202,5 +210,7 @@ private:
     std::unique_ptr<TStatusTexts> FStatusTexts;
     std::unique_ptr<TActionStates> FActionStates;
     std::vector<std::unique_ptr<TCommandGroup>> FCommandGroups;
+    std::unique_ptr<TDesignCommands> FDesignCommands;
+    std::unique_ptr<TRepairPause> FRepairPause;
     std::unique_ptr<TProgramRun> FRun;
 };

@@ -10,6 +10,7 @@
 
 class TDataSet;
 class TDLSQLiteDatabase;
+class TDLSQLiteMetadata;
 class TField;
 class TZentDBGrid;
 
@@ -84,6 +85,16 @@ public:
     virtual void SetSelectedCellsValue(TZentDBGrid& grid, TDLSQLiteDatabase& database, const QVariant& value) = 0;
 };
 Q_DECLARE_INTERFACE(ICellValues, "{7A05C2E6-B948-4C31-95FA-E1D7306B8C52}")
+
+/// Copies tables and views from one open database into another, in one transaction and with their row ids.
+/// It neither empties nor drops anything in the target, and leaves its properties alone.
+class IObjectCopier {
+public:
+    virtual ~IObjectCopier() = default;
+    /// The objects are tables, views and virtual tables of the source, in the user's order.
+    virtual void CopyObjects(const QList<QObject*>& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target) = 0;
+};
+Q_DECLARE_INTERFACE(IObjectCopier, "{4D92B7E1-58A3-4F06-B3C9-17E6A0D84F25}")
 
 /// Lets the user say which pasted column goes into which field.
 class IMapFields {

@@ -84,6 +84,7 @@ constexpr TActionRow Actions[] = {
     {"acViewDDLTab", "DDL tab", "pngTab"},
     {"acViewDesignTab", "Design tab", "pngTab"},
     {"acViewSQLTab", "SQL tab", "pngTab"},
+    {"acViewLogTab", "Log tab", "pngTab"},
 
     {"acDatabaseRefresh", "Refresh", "pngDatabaseRefresh", WithDatabase},
     {"acIntegrityCheck", "Check", "pngDatabaseCheck", WithDatabase},

@@ -15,3 +15,8 @@ void TCommandGroup::Answer(const QString& actionName, std::function<void()> hand
     if (rule)
         FMain.ActionStates().SetRule(actionName, std::move(rule));
 }
+
+TDLSQLiteMetadata* TCommandGroup::CurrentMetadata() const
+{
+    return FMain.GetCurrentMetadata();
+}

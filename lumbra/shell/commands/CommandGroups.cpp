@@ -6,12 +6,16 @@
 #include "lumbra/shell/commands/SearchCommands.h"
 #include "lumbra/shell/commands/TabCommands.h"
 #include "lumbra/shell/commands/TextCommands.h"
+#include "lumbra/shell/objects/ObjectCommands.h"
+#include "lumbra/shell/objects/TransactionCommands.h"
 
 TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
 {
     TCommandGroups groups;
     groups.push_back(std::make_unique<TFileCommands>(main));
     groups.push_back(std::make_unique<TTabCommands>(main));
+    groups.push_back(std::make_unique<TObjectCommands>(main));
+    groups.push_back(std::make_unique<TTransactionCommands>(main));
     groups.push_back(std::make_unique<TTextCommands>(main));
     groups.push_back(std::make_unique<TRecordCommands>(main));
     groups.push_back(std::make_unique<TSearchCommands>(main));

@@ -6,6 +6,8 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
 #include "lumbra/shell/dialogs/AliasDialogs.h"
+#include "lumbra/shell/tools/extensions/ExtensionOptions.h"
+#include "lumbra/ui/objecteditor/ObjectEditor.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
@@ -24,6 +26,7 @@ TFileCommands::TFileCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
     AnswerWithDatabase("acFileRenameAlias", &TFileCommands::RenameAlias);
     AnswerWithDatabase("acFileAttach", &TFileCommands::Attach);
     AnswerWithDatabase("acFileDetach", &TFileCommands::Detach);
+    Answer("acLoadExtension", [this] { LoadExtension(); });
     Answer("acUnloadExtension", [&main] {
         Assert(main.GetCurrentExtension() != nullptr);
         main.Extensions().UnloadExtension(*main.GetCurrentExtension());
@@ -31,12 +34,12 @@ TFileCommands::TFileCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
     Answer("acFileExit", [&main] { main.OnClose(&main); });
 }
 
-void TFileCommands::AnswerWithDatabase(const QString& actionName, void (TFileCommands::*handler)(TDLSQLiteMetadata&))
+void TFileCommands::LoadExtension()
 {
-    Answer(actionName, [this, handler] {
-        if (TDLSQLiteMetadata* metadata = FMain.GetCurrentMetadata())
-            (this->*handler)(*metadata);
-    });
+    TExtensionOptions options;
+    if (ObjectEditorClass().EditObject(&options, std::make_shared<TExtensionOptionsContext>()))
+        FMain.Extensions().LoadExtension({options.GetFileName(), options.GetEntryPoint()},
+                                         options.GetAuto() ? TExtensionScope::Auto : TExtensionScope::CurrentDatabase);
 }
 
 std::optional<QString> TFileCommands::AskForDatabase(TOpenOptions options) const

@@ -12,7 +12,7 @@ public:
     explicit TFileCommands(TLumbraMainViewModel& main);
 
 private:
-    void AnswerWithDatabase(const QString& actionName, void (TFileCommands::*handler)(TDLSQLiteMetadata&));
+    void LoadExtension();
     /// Nothing when the user cancels.
     std::optional<QString> AskForDatabase(TOpenOptions options) const;
 

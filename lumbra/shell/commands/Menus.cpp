@@ -68,7 +68,7 @@ TEntries MainMenuEntries()
             "FileExit"}),
         SubMenu("View", "View", {
             "ViewTreePanel", "ViewDatabaseTab", "ViewDataTab", "ViewDDLTab", "ViewDesignTab", "ViewSQLTab",
-            {"ViewSQLResults", "ViewSQLResults", "SQL tab results"}}),
+            {"ViewSQLResults", "ViewSQLResults", "SQL tab results"}, "ViewLogTab"}),
         SubMenu("Database", "Database", {"DatabaseRefresh", "IntegrityCheck", "Vacuum", "ReindexAllTables"}),
         SubMenu("Object", "Object", {
             "NewTable", "NewView", "NewVirtualTable", "RenameTable", "ReindexTable", "EmptyTable",

@@ -6,6 +6,7 @@
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/run/Splash.h"
+#include "lumbra/shell/tools/Startup.h"
 #include "lumbra/sqlite/Startup.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
@@ -81,6 +82,7 @@ void TLumbraProgram::StartRooms()
     StartWaitCursor(FStartup);
     StartObjectEditor(FStartup);
     StartOptions(FStartup);
+    StartTools(FStartup);
     RegisterShellServices(FStartup);
 
     FViews = &FStartup.Keep(std::make_unique<TViewFactories>());

@@ -4,6 +4,7 @@
 #include "lumbra/binding/PropertyBinding.h"
 #include "lumbra/schema/Startup.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
+#include "lumbra/shell/tools/Startup.h"
 #include "lumbra/sqlite/Startup.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/objecteditor/Startup.h"
@@ -34,6 +35,7 @@ TShellFixture::TShellFixture() : Services(RegisterUIServices())
     StartSchema(Startup);
     StartObjectEditor(Startup);
     StartOptions(Startup);
+    StartTools(Startup);
     Services.push_back(
         RegisterService<TLumbraSettings, ILumbraBaseSettings, IKeyValueSettings, IUISettings>(&Settings));
     Views.RegisterViewFactoryClass(std::make_unique<TSQLTabBinder>());
