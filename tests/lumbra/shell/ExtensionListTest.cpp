@@ -30,7 +30,7 @@ protected:
         for (dataSet->First(); !dataSet->Eof(); dataSet->Next()) {
             QStringList values;
             for (const QString& field : fields)
-                values.append(dataSet->FieldByName(field)->GetAsString());
+                values.append(dataSet->FieldByName(field).GetAsString());
             rows.append(values.join(u'|'));
         }
         return rows;
