@@ -8,6 +8,8 @@
 
 #include <QLineEdit>
 
+#include <sanitizer/lsan_interface.h>
+
 namespace {
 
 /// Of the Debian package sqlite3-pcre.
@@ -41,6 +43,10 @@ protected:
 
 TEST_F(ExtensionList, ALoadedExtensionIsRecordedAndGoesOnWorking)
 {
+#ifdef SANITIZED_BUILD
+    // The extension never frees its cache.
+    const __lsan::ScopedDisabler foreignLeaks;
+#endif
     {
         TDialogDriver user({[](QDialog& dialog) {
             dialog.findChild<QLineEdit*>()->setText(RegexpExtension);

@@ -1,5 +1,7 @@
 #include "tests/lumbra/shell/ShellFixture.h"
 
+#include <list>
+
 namespace {
 
 class ObjectCommands : public TShellFixture {
@@ -13,8 +15,11 @@ protected:
     void Select(const QStringList& names)
     {
         Selection.Clear();
-        for (const QString& name : names)
-            Selection.Add(Main->GetCurrentMetadata()->FindObject(name));
+        for (const QString& name : names) {
+            QObject* object = Main->GetCurrentMetadata()->FindObject(name);
+            Selection.Add(object);
+            Ends.emplace_back().Watch(object, [this, object] { Selection.Remove(object); });
+        }
         Databases().SetCurrentItem(Selection.GetItem(0));
         Main->SetSelection(&Selection);
         Main->RequestEnableActions();
@@ -32,6 +37,8 @@ protected:
 
     QString File;
     TZentObjectListBase Selection{TOwnership::RefersOnly};
+    /// As in the tree, an object that ends leaves the selection.
+    std::list<TEndWatch> Ends;
 };
 
 TEST_F(ObjectCommands, RenamesToAnyOneNameAndSelectsTheResult)
