@@ -15,7 +15,8 @@ namespace {
 
 TCommandResult Pack(const QString& service, const QString& folder, const QString& key)
 {
-    const QString configuration = Format("%s/%s/CPack.cmake", SERVICES_BUILD_FOLDER, service);
+    const qsizetype index = QString(SERVICES).split(' ').indexOf(service);
+    const QString configuration = QString(SERVICE_BUILD_FOLDERS).split(':').value(index) + "/CPack.cmake";
     // The linked libraries are looked up among the packages of this machine.
     return TCommand{
         CPACK, {"--config", configuration, "-B", folder}, {{"TORVALE_PUBLISHER_KEY", key}, {"DPKG_ROOT", ""}}, 5min}
