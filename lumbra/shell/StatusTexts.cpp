@@ -40,8 +40,8 @@ QString DescribeFile(const QString& fileName)
 QString DescribeRecord(const TDLSQLDataSet& rows)
 {
     if (rows.ValidRecordCount())
-        return Localize("Record %d of %d", rows.GetRecNo(), rows.GetRecordCount());
-    return Localize("Record %d of at least %d", rows.GetRecNo(), rows.GetLastRecNo());
+        return Localize("Record %d of %d", rows.GetRecordIndex() + 1, rows.GetRecordCount());
+    return Localize("Record %d of at least %d", rows.GetRecordIndex() + 1, rows.GetLastRecNo());
 }
 
 } // namespace

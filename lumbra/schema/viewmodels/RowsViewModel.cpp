@@ -193,6 +193,9 @@ void TRowsViewModel::LoadRows()
         LoadWithNewFields();
     else
         FDataSet->Refresh();
+    // Stopped before the first row: the next painting would go on waiting for it.
+    if (FDataSet->GetAborted() && FDataSet->IsEmpty())
+        FDataSet->Close();
     FLoaded = FShown = versions;
     FFieldsOutdated = false;
 }

@@ -15,6 +15,22 @@ TDLSQLiteDatabase* ReadyDatabase(const TLumbraMainViewModel& main)
     return database && database->GetConnected() && !database->IsBusy() ? database : nullptr;
 }
 
+/// The popup may open unasked, and must not lock a file that an open transaction has left alone so far.
+bool MayReadCatalog(const TDLSQLiteDatabase& database)
+{
+    return std::ranges::none_of(database.GetDatabaseNames(),
+                                [&](const QString& schema) { return database.IsTransactionUntouched(schema); });
+}
+
+template <class List>
+QStringList NamesOf(const List& objects)
+{
+    QStringList names;
+    for (const auto* object : objects)
+        names.append(object->GetName());
+    return names;
+}
+
 QStringList SavepointNames(TDLSQLiteDatabase& database)
 {
     QStringList names;
@@ -27,17 +43,28 @@ void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
 {
     const auto from = [&main](QStringList (*list)(TDLSQLiteDatabase&)) {
         return TGetNamesEvent(&main, [&main, list](QObject*, QStringList& names) {
-            if (TDLSQLiteDatabase* database = ReadyDatabase(main))
+            if (TDLSQLiteDatabase* database = ReadyDatabase(main)) {
+                const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
                 names = list(*database);
+            }
         });
     };
     proposal.OnGetDatabases = from([](auto& database) { return database.GetDatabaseNames(); });
     proposal.OnGetSavepoints = from(SavepointNames);
     proposal.OnGetCollations = from([](auto& database) { return database.GetCollations(); });
-    proposal.OnGetTableNames = from([](auto& database) { return database.GetTableNames(); });
-    proposal.OnGetViewNames = from([](auto& database) { return database.GetViewNames(); });
-    proposal.OnGetIndexNames = from([](auto& database) { return database.GetIndexNames(); });
-    proposal.OnGetTriggerNames = from([](auto& database) { return database.GetTriggerNames(); });
+    // The schema model knows these without reading the file.
+    proposal.OnGetTableNames = {&main, [&main](QObject*, QStringList& names) {
+                                    if (const TDLSQLiteMetadata* model = main.GetCurrentMetadata())
+                                        names = NamesOf(*model->GetUserTables()) + NamesOf(*model->GetVirtualTables());
+                                }};
+    proposal.OnGetViewNames = {&main, [&main](QObject*, QStringList& names) {
+                                   if (const TDLSQLiteMetadata* model = main.GetCurrentMetadata())
+                                       names = NamesOf(*model->GetViews());
+                               }};
+    proposal.OnGetIndexNames =
+        from([](auto& database) { return MayReadCatalog(database) ? database.GetIndexNames() : QStringList(); });
+    proposal.OnGetTriggerNames =
+        from([](auto& database) { return MayReadCatalog(database) ? database.GetTriggerNames() : QStringList(); });
     proposal.OnGetFieldNames = {&main, [&main](QObject*, const QString& text, QStringList& names) {
                                     TDLSQLiteDatabase* database = ReadyDatabase(main);
                                     if (!database)

@@ -84,7 +84,16 @@ void TDLSQLDataSet::SetOrderClause(const QString& clause)
         }
         throw;
     }
+    const bool stopped = FAborted && !clause.isEmpty();
+    if (stopped) {
+        // Otherwise the next look at the rows would sort them again, this time with nobody to stop it.
+        FOrderClause = former;
+        ChooseRowSource(std::move(formerSorted));
+        GetStore()->LoadWindow(0);
+    }
     RecordsReordered();
+    if (stopped)
+        throw EAbort();
 }
 
 /// Null unless the rows are a table in an order other than its own. Nothing is sorted yet.

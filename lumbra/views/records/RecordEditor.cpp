@@ -155,7 +155,7 @@ void TfrmRecordEditor::DataChange()
     else if (dataSet->GetState() == dsInsert)
         FRecordGroupBox->setTitle(Localize("New record"));
     else
-        FRecordGroupBox->setTitle(Localize("Record %d", dataSet->GetRecNo()));
+        FRecordGroupBox->setTitle(Localize("Record %d", dataSet->GetRecordIndex() + 1));
 }
 
 /// With its label.

@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/columns/GridFilter.h"
 
 #include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -208,13 +209,18 @@ void TGridFilter::FilterDataSet(TDLDataSet& dataSet, const QString& filter, bool
 {
     const TWaitCursor waitCursor;
     const QScopedValueRollback filtering(FFiltering, true);
-    if (!filtered)
-        dataSet.SetFiltered(false);
+    const bool wasFiltered = dataSet.GetFiltered();
     const QString former = dataSet.GetFilter();
-    dataSet.SetFilter(filter);
     try {
+        if (!filtered)
+            dataSet.SetFiltered(false);
+        dataSet.SetFilter(filter);
         dataSet.SetFiltered(filtered);
+        CheckReadCompleted(dataSet);
     } catch (...) {
+        // An interrupted filter must go too: the next painting would go on searching, with nobody to stop it.
+        if (!wasFiltered)
+            dataSet.SetFiltered(false);
         dataSet.SetFilter(former);
         throw;
     }

@@ -1,0 +1,136 @@
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Edits.h"
+#include "lumbra/views/data/DataTools.h"
+#include "tests/lumbra/views/DataTabFixture.h"
+
+#include <QTimer>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct DataTab : TDataTabFixture {
+    QString Text() const
+    {
+        ProcessEvents();
+        return View().Results().TextResults().GetText();
+    }
+};
+
+/// Moves that many rows in the foreign-key selector and confirms.
+TDialogDriver::TStep Picking(int distance)
+{
+    return [distance](QDialog& dialog) {
+        dialog.findChild<TZentDBGrid*>()->GetDataSet()->MoveBy(distance);
+        PressButton(dialog, "OK");
+    };
+}
+
+} // namespace
+
+TEST_F(DataTab, FollowsTheSelectedObjectAndRefreshesWhenAsked)
+{
+    Open("create table t(a); insert into t values (1), (2); create view v as select a * 10 b from t");
+    EXPECT_EQ(Grid().GetView().RowCount(), 2);
+    EXPECT_TRUE(Column("a").Properties.OnButtonClick);
+    Program.Settings().SetShowEditButtons(false);
+    EXPECT_FALSE(Column("a").Properties.OnButtonClick);
+
+    Browse("v");
+    EXPECT_EQ(Field("b").GetDisplayText(), "10");
+    Program.Settings().SetAutoRefreshData(false);
+    RunShell(File, "insert into t values (3);");
+    View().RefreshButton().click();
+    EXPECT_EQ(Rows().GetRecordCount(), 3);
+}
+
+TEST_F(DataTab, TextShowsValuesAsStoredAndFollowsTheRowsWithoutMovingTheCursor)
+{
+    Program.Settings().SetShowRowid(false);
+    Open("create table t(number integer, d date, x);"
+         "insert into t values (1.5, 'soon', 'one' || char(13, 10) || 'two'), ('n/a', null, x'ff')");
+    Rows().Next();
+    Program.Settings().SetShowResults(srText);
+    EXPECT_EQ(Text(), "number d      x             \n"
+                      "------ ------ ------------- \n"
+                      "   1.5 soon   one (more...) \n"
+                      "   n/a (null) (blob)        ");
+
+    Rows().Edit();
+    Field("number").SetAsInteger(77);
+    EXPECT_FALSE(Text().contains("77"));
+    EXPECT_EQ(Rows().GetState(), dsEdit);
+    Rows().Post();
+    EXPECT_TRUE(Text().contains("77"));
+    EXPECT_EQ(Rows().GetRecNo(), 2);
+
+    RunShell(File, "insert into t values (88, null, null);");
+    EXPECT_TRUE(WaitUntil([this] { return Text().contains("88"); }));
+
+    Program.RunSQL("select 'a' as b");
+    ProcessEvents();
+    EXPECT_EQ(Program.ScriptView().Results().TextResults().GetText(), "b \n- \na ");
+}
+
+TEST_F(DataTab, TextStopsAtItsLimitAndBeforeOneLongValuePadsAllLines)
+{
+    Program.Settings().SetShowRowid(false);
+    Open("create table t(a text); insert into t select 'x' from generate_series(1, 100);"
+         "insert into t values (hex(zeroblob(200)))");
+    EXPECT_THAT(DataSetToText(&Rows(), 0),
+                ElementsAre("a ", "- ", "x ", "", "", "Could not load all records: memory limit of 0 bytes reached."));
+    const QStringList lines = DataSetToText(&Rows(), 1000);
+    EXPECT_EQ(lines.size(), 2 + 100 + 3);
+    EXPECT_EQ(lines[2], "x ");
+    EXPECT_EQ(DataSetToText(&Rows(), 5000).size(), 2 + 101);
+}
+
+TEST_F(DataTab, AForeignKeyIsPickedAsStoredFromTheParentInTheChildsOwnFile)
+{
+    const QString other = Program.Folder().Path("other.db");
+    RunShell(other,
+             "create table [order](id integer primary key); insert into [order] values (5), (7);"
+             "create table empty(id primary key); create table c(k references [order], e references empty,"
+             "x int, y int, foreign key (x, y) references [order](id, id)); insert into c values (5, null, 1, 1);");
+    Open("create table t(a); create table [order](id integer primary key); insert into [order] values (5), (666)");
+    BrowseAttached(other, "c");
+    EXPECT_FALSE(Column("x").Properties.OnButtonClick);
+
+    const TDialogDriver user({Picking(0), Picking(0), Picking(1), [](QDialog& dialog) {
+                                  TZentDBGrid& grid = *dialog.findChild<TZentDBGrid*>();
+                                  EXPECT_EQ(grid.GetDataSet()->GetRecNo(), 2);
+                                  grid.ProcessMessageLoop();
+                                  Q_EMIT grid.GetView().GetHeader().sectionClicked(0);
+                                  Q_EMIT grid.GetView().GetHeader().sectionClicked(0);
+                                  EXPECT_EQ(grid.GetDataSet()->FieldByName("id").GetAsInteger(), 7);
+                                  PressKey(dialog, Qt::Key_Escape);
+                              }});
+    PressEditButton("k");
+    PressEditButton("e");
+    EXPECT_FALSE(Rows().IsEditing());
+    PressEditButton("k");
+    PressEditButton("k");
+    Rows().Post();
+    EXPECT_THAT(RunShell(other, "select quote(k), quote(e) from c;"), ElementsAre("7|NULL"));
+}
+
+TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)
+{
+    Open("create view t as with recursive c(n) as (select 1 union all select n + 1 from c) select n from c;"
+         "create view never as select n from t where n < 0");
+    const THandledFailures failures;
+    QTimer user;
+    user.callOnTimeout([this] { QTest::keyClick(&Grid().GetView(), Qt::Key_Escape); });
+    user.start(10);
+    Q_EMIT Grid().GetView().GetHeader().sectionClicked(Column("n").Index);
+    EXPECT_EQ(Rows().GetOrderClause(), "");
+    EXPECT_EQ(Field("n").GetDisplayText(), "1");
+
+    EXPECT_THROW(Grid().LoadFilter({{{"n", "absent"}}}), EAbort);
+    EXPECT_FALSE(Rows().GetFiltered());
+    EXPECT_EQ(Field("n").GetDisplayText(), "1");
+
+    Program.Select("never");
+    ProcessEvents();
+    EXPECT_FALSE(Rows().GetActive());
+}

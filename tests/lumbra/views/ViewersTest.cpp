@@ -1,0 +1,283 @@
+#include "lumbra/ui/controls/Edits.h"
+#include "lumbra/ui/controls/Image.h"
+#include "lumbra/views/records/DBEditors.h"
+#include "lumbra/views/records/RecordEditor.h"
+#include "lumbra/views/viewers/BlobView.h"
+#include "lumbra/views/viewers/HexEditor.h"
+#include "lumbra/views/viewers/ImageView.h"
+#include "lumbra/views/viewers/MemoView.h"
+#include "tests/lumbra/views/DataTabFixture.h"
+#include "tests/lumbra/views/OpenedUrls.h"
+#include "tests/support/files/TestFiles.h"
+
+#include <QBuffer>
+#include <QCheckBox>
+#include <QGroupBox>
+
+using testing::ElementsAre;
+
+namespace {
+
+using TStep = TDialogDriver::TStep;
+
+QByteArray Png(int width)
+{
+    QImage image(width, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QBuffer file;
+    image.save(&file, "PNG");
+    return file.data();
+}
+
+QString Hex(const QByteArray& bytes)
+{
+    return bytes.toHex().toUpper();
+}
+
+TStep Naming(const QString& fileName)
+{
+    return [fileName](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(fileName);
+        dialog.accept();
+    };
+}
+
+TStep TypingAndOk(const QString& keys)
+{
+    return [keys](QDialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), keys);
+        PressButton(dialog, "OK");
+    };
+}
+
+QWidget& EditorOf(const QDialog& form, const QString& fieldName)
+{
+    return *form.findChild<TZentDBEditor*>(fieldName)->focusProxy();
+}
+
+void Retype(const QDialog& form, const QString& fieldName, const QString& text)
+{
+    QTest::keyClick(&EditorOf(form, fieldName), Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(&EditorOf(form, fieldName), text);
+}
+
+struct Viewers : TDataTabFixture {};
+
+} // namespace
+
+TEST_F(Viewers, ConfirmingWithoutAChangeWritesNothingWhateverTheValueAndItsColumn)
+{
+    const QStringList types{"",     "text", "integer",  "real",  "blob", "boolean",
+                            "date", "time", "datetime", "money", "guid"};
+    const QStringList values{
+        "null", "7", "1.5", "'a' || char(13) || 'é' || char(10)", "x'ff00'", "cast(x'e900' as text)"};
+    QStringList columns;
+    for (const QString& type : types)
+        columns.append(Format("c%s %s", type, type));
+    QString script = "create table t(" + columns.join(',') + ");";
+    for (const QString& value : values)
+        script += "insert into t values (" + QStringList(types.size(), value).join(',') + ");";
+
+    const QString attached = Program.Folder().Path("attached.db");
+    RunShell(attached, script);
+
+    for (const QString encoding : {"UTF-16be", "UTF-8"}) {
+        Open("pragma encoding = '" + encoding + "';" + script);
+        if (encoding == "UTF-8")
+            BrowseAttached(attached, "t");
+        int edits = 0;
+        Rows().BeforeEdit = [&](TDataSet*) { ++edits; };
+        for (; !Rows().Eof(); Rows().Next()) {
+            for (const QString& type : types) {
+                const TDialogDriver user({Pressing("OK"), Pressing("OK"), Pressing(Qt::Key_Escape)});
+                TfrmMemoView::EditText(&Field("c" + type));
+                TfrmBlobView::EditBlob(&Field("c" + type));
+                TfrmImageView::EditImage(&Field("c" + type));
+            }
+            const TDialogDriver user({Pressing("OK")});
+            TfrmRecordEditor(Rows()).Execute();
+        }
+        Rows().BeforeEdit = nullptr;
+        EXPECT_EQ(edits, 0) << encoding;
+    }
+}
+
+TEST_F(Viewers, AnEditKeepsTheStorageClassWhileItFits)
+{
+    struct TCase {
+        void (*Edit)(TField*);
+        QString Column, Value, Keys, Expected, Encoding = "UTF-8";
+    };
+    const auto text = TfrmMemoView::EditText;
+    const auto hex = TfrmBlobView::EditBlob;
+    const TCase cases[] = {
+        {text, "blob", "'é'", "a", "text|61C3A9"},
+        {text, "text", "x'c3a9'", "a", "blob|61C3A9"},
+        {text, "text", "x'c3a9'", "a", "blob|61C3A9", "UTF-16le"},
+        {text, "", "7", "1", "integer|3137"},
+        {text, "blob", "null", "a", "blob|61"},
+        {text, "text", "char(13, 10, 10, 13)", "a", "text|610D0A0A0D"},
+        {text, "text", "x'ff'", "a", "blob|FF"},
+        {text, "text", "cast(x'e9' as text)", "a", "text|E9"},
+        {hex, "text", "'ab'", "41", "text|4162"},
+        {hex, "text", "'ab'", "ff", "blob|FF62"},
+        {hex, "text", "'ab'", "0041", "text|00410062", "UTF-16be"},
+        {hex, "text", "'a'", "004142", "blob|004142", "UTF-16be"},
+        {hex, "integer", "1", "02", "integer|32"},
+        {hex, "integer", "1", "000000000000000009", "blob|000000000000000009"},
+        {hex, "real", "1.5", "ffffffffffffffff", "blob|FFFFFFFFFFFFFFFF"},
+    };
+    for (const TCase& each : cases) {
+        Open(Format("pragma encoding = '%s'; create table t(a %s); insert into t values (%s)", each.Encoding,
+                    each.Column, each.Value));
+        const TDialogDriver user({TypingAndOk(each.Keys)});
+        each.Edit(&Field("a"));
+        EXPECT_THAT(Stored("select typeof(a), hex(a) from t"), ElementsAre(each.Expected)) << each.Value << each.Keys;
+    }
+}
+
+TEST_F(Viewers, TheEditButtonOpensWhatFitsAndClearingStoresNullExceptForText)
+{
+    Open(Format("create table t(a text, b blob, c blob); insert into t values ('x', x'%s', zeroblob(500000))",
+                Hex(Png(8))));
+    const auto clearing = [](const QString& caption) {
+        return [caption](QDialog& dialog) {
+            EXPECT_EQ(dialog.windowTitle(), caption);
+            PressButton(dialog, "Clear");
+            PressButton(dialog, "OK");
+        };
+    };
+    const TDialogDriver user({clearing("Text Editor: a"), clearing("Image Editor: b"), clearing("Hex Editor: c")});
+    for (const char* column : {"a", "b", "c"})
+        PressEditButton(column);
+    EXPECT_THAT(Stored("select quote(a), quote(b), quote(c) from t"), ElementsAre("''|NULL|NULL"));
+}
+
+TEST_F(Viewers, APictureIsStoredAsABlobAndSurvivesFilesThatCannotBeLoaded)
+{
+    Open("create table t(a blob); insert into t values ('none')");
+    const THandledFailures failures;
+    const TTempFolder& folder = Program.Folder();
+    folder.Write("taken.png", "mine");
+    const TDialogDriver user({[&](QDialog& dialog) {
+                                  for (const char* button : {"Load", "Load", "Save", "Save"})
+                                      PressButton(dialog, button);
+                                  EXPECT_ANY_THROW(static_cast<TFieldViewer&>(dialog).LoadFromFile(folder.Path()));
+                                  PressButton(dialog, "OK");
+                              },
+                              Naming(folder.Write("good.png", Png(8))),
+                              Naming(folder.Write("cut.png", Png(9).left(50))), Naming(folder.Path("taken.jpg")),
+                              Pressing("No"), Naming(folder.Path("new.jpg"))});
+    TfrmImageView::EditImage(&Field("a"));
+    EXPECT_THAT(failures.Messages(), ElementsAre(folder.Path("cut.png") + " is no picture, or a damaged one"));
+    EXPECT_EQ(folder.Read("taken.png"), "mine");
+    EXPECT_EQ(folder.Read("new.png"), Png(8));
+    EXPECT_THAT(Stored("select typeof(a), hex(a) from t"), ElementsAre("blob|" + Hex(Png(8))));
+}
+
+TEST_F(Viewers, FollowsAnOutsideProgramThatReplacesThePictureFile)
+{
+    Open(Format("create table t(a blob); insert into t values (x'%s')", Hex(Png(8))));
+    const TOpenedUrls opened("file");
+    const TDialogDriver user({[&](QDialog& dialog) {
+        const auto width = [&] { return dialog.findChild<TImage*>()->GetPicture().GetBitmap().width(); };
+        PressButton(dialog, "Open");
+        const QString file = opened.Urls.at(0).toLocalFile();
+        RunTool("truncate", {"--size=50", file});
+        QTest::qWait(800);
+        EXPECT_EQ(width(), 8);
+        RunTool("mv", {Program.Folder().Write("edited.png", Png(30)), file});
+        EXPECT_TRUE(WaitUntil([&] { return width() == 30; }));
+        PressButton(dialog, "OK");
+    }});
+    PressEditButton("a");
+    EXPECT_THAT(Stored("select hex(a) from t"), ElementsAre(Hex(Png(30))));
+    EXPECT_FALSE(QFile::exists(opened.Urls.at(0).toLocalFile()));
+}
+
+TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPostingFails)
+{
+    Open("create table t(n integer check (n <> 13), odd integer, d date, name varchar(20), ok boolean, any);"
+         "insert into t values (1, 'n/a', 'soon', 'a' || char(13), null, 7)");
+    const THandledFailures failures;
+    const TDialogDriver user({[&](QDialog& form) {
+        EXPECT_EQ(form.findChild<QGroupBox*>()->title(), "Record 1");
+        EXPECT_EQ(EditorOf(form, "odd").property("text"), "n/a");
+        EXPECT_EQ(EditorOf(form, "d").property("text"), "soon");
+        QTest::keyClicks(&EditorOf(form, "name"), "b");
+        static_cast<QCheckBox&>(EditorOf(form, "ok")).click();
+        Retype(form, "any", "8");
+        for (const char* refused : {"x", "13"}) {
+            Retype(form, "n", refused);
+            PressButton(form, "OK");
+            EXPECT_TRUE(form.isVisible());
+            EXPECT_EQ(EditorOf(form, "n").property("text"), refused);
+        }
+        Retype(form, "n", "2");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_FALSE(Rows().IsEditing());
+    EXPECT_THAT(Stored("select n, odd, d, hex(name), quote(ok), quote(any) from t"),
+                ElementsAre("2|n/a|soon|62610D|1|8"));
+}
+
+TEST_F(Viewers, AutoChoosesByContentAndTheCloseBoxDropsWhatAViewerWrote)
+{
+    Open(Format("create table t(a blob); insert into t values (x'%s'), (x''), (x'c3a9'), ('plain')", Hex(Png(8))));
+    QStringList captions;
+    const TStep note = [&](QDialog& viewer) {
+        captions.append(viewer.windowTitle());
+        PressButton(viewer, "Clear");
+        PressButton(viewer, "OK");
+    };
+    const QStringList before = Stored("select quote(a) from t");
+    for (; !Rows().Eof(); Rows().Next()) {
+        const TDialogDriver user({[](QDialog& form) {
+                                      PressButton(form, "Auto");
+                                      form.close();
+                                  },
+                                  note});
+        TfrmRecordEditor(Rows()).Execute();
+    }
+    EXPECT_THAT(captions, ElementsAre("Image Editor: a", "Hex Editor: a", "Hex Editor: a", "Text Editor: a"));
+    EXPECT_EQ(Stored("select quote(a) from t"), before);
+}
+
+TEST(HexEditor, OverwritesInsertsDeletesAndPastes)
+{
+    TZentHexEditor editor;
+    ShowActive(editor);
+    const QByteArray source = QByteArray::fromHex("001122");
+    editor.SetAsBytes(source);
+    const auto after = [&](const QString& keys) {
+        for (const QString& key : keys.split(u' '))
+            QTest::keySequence(&editor, QKeySequence(key));
+        return Hex(editor.GetAsBytes());
+    };
+    EXPECT_EQ(after("Backspace A G B C"), "ABC122");
+    EXPECT_EQ(after("Right Ins 7 8"), "ABC17822");
+    EXPECT_EQ(after("Shift+Home Ctrl+X Ctrl+End Ctrl+V"), "22ABC178");
+    EXPECT_EQ(after("Del Backspace Tab Z"), "22ABC17A");
+    editor.ReadOnly = true;
+    EXPECT_EQ(after("Ctrl+A Del Z Ctrl+V"), "22ABC17A");
+    EXPECT_EQ(Hex(source), "001122");
+}
+
+TEST(RichEdit, OpensAClickedLinkButNoOtherAddress)
+{
+    const TOpenedUrls web("https");
+    const TOpenedUrls files("file");
+    TZentRichEdit edit;
+    edit.SetText("see https://example.org/a.\nfile:///bin/sh");
+    ShowActive(edit);
+    ProcessEvents();
+    for (const int position : {1, 12, 32}) {
+        QTextCursor place(edit.document());
+        place.setPosition(position);
+        QTest::mouseClick(edit.viewport(), Qt::LeftButton, {}, edit.cursorRect(place).center());
+    }
+    EXPECT_TRUE(web.Urls == QList{QUrl("https://example.org/a")});
+    EXPECT_TRUE(files.Urls.isEmpty());
+}
