@@ -8,6 +8,7 @@
 #include "lumbra/shell/commands/TextCommands.h"
 #include "lumbra/shell/objects/ObjectCommands.h"
 #include "lumbra/shell/objects/TransactionCommands.h"
+#include "lumbra/shell/updates/UpdateCommand.h"
 
 TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
 {
@@ -21,5 +22,6 @@ TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
     groups.push_back(std::make_unique<TSearchCommands>(main));
     groups.push_back(std::make_unique<TOptionsCommand>(main));
     groups.push_back(std::make_unique<THelpCommands>(main));
+    groups.push_back(std::make_unique<TUpdateCommand>(main));
     return groups;
 }

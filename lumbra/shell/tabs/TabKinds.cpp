@@ -4,7 +4,9 @@
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/schema/viewmodels/DesignViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
+#include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
 #include "lumbra/ui/settings/Settings.h"
 
 namespace {
@@ -15,6 +17,11 @@ template <class Tab>
 std::unique_ptr<TViewModel> CreatePlain(TLumbraMainViewModel&)
 {
     return std::make_unique<Tab>();
+}
+
+std::unique_ptr<TViewModel> CreateDatabaseTab(TLumbraMainViewModel& main)
+{
+    return std::make_unique<TLumbraDbPropertiesViewModel>(main.Settings());
 }
 
 std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
@@ -32,10 +39,12 @@ std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)
 const std::vector<TTabKind>& TabKinds()
 {
     static const std::vector<TTabKind> kinds{
+        {TClass::Of<TLumbraDbPropertiesViewModel>(), "acViewDatabaseTab", AtStart, CreateDatabaseTab},
         {TClass::Of<TLumbraDataViewModel>(), "acViewDataTab", AtStart, CreateDataTab},
         {TClass::Of<TLumbraDDLViewModel>(), "acViewDDLTab", AtStart, CreatePlain<TLumbraDDLViewModel>},
         {TClass::Of<TLumbraDesignViewModel>(), "acViewDesignTab", AtStart, CreatePlain<TLumbraDesignViewModel>},
         {TClass::Of<TLumbraSQLViewModel>(), "acViewSQLTab", AtStart, CreateSQLTab},
+        {TClass::Of<TLumbraLogViewModel>(), "acViewLogTab", OnDemand, CreatePlain<TLumbraLogViewModel>},
     };
     return kinds;
 }

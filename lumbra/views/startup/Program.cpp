@@ -17,6 +17,8 @@
 #include "lumbra/views/about/HelpAboutView.h"
 #include "lumbra/views/completion/CompletionProposal.h"
 #include "lumbra/views/data/DataViewFactory.h"
+#include "lumbra/views/database/DbPropertiesViewFactory.h"
+#include "lumbra/views/log/LogView.h"
 #include "lumbra/views/records/RecordEditor.h"
 #include "lumbra/views/sql/SQLViewFactory.h"
 #include "lumbra/views/tree/MetadataAdapter.h"
@@ -56,6 +58,8 @@ void RegisterViewFactories(TViewFactories& views, TLookAndFeel& look)
 {
     views.RegisterViewFactoryClass(std::make_unique<TLumbraDataViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraHelpAboutViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraDbPropertiesViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraLogViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraMainViewFactory>(look));
     views.RegisterViewFactoryClass(std::make_unique<TLumbraSQLViewFactory>());
 }

@@ -1,6 +1,22 @@
 #include "tests/lumbra/shell/ShellFixture.h"
 
+#include "lumbra/shell/ShellServices.h"
+
 #include <list>
+
+/// Notes what it is asked to copy.
+class TRecordingCopier : public TObject, public IObjectCopier {
+    Q_OBJECT
+    Q_INTERFACES(IObjectCopier)
+public:
+    void CopyObjects(const QList<QObject*>& objects, TDLSQLiteMetadata&, TDLSQLiteMetadata& target) override
+    {
+        for (QObject* object : objects)
+            Requests.append(GetSchemaObject(object)->GetName() + " to " + target.GetAliasName());
+    }
+
+    QStringList Requests;
+};
 
 namespace {
 
@@ -90,6 +106,20 @@ TEST_F(ObjectCommands, ARefusedDeleteLeavesTheOpenTransactionAsItWas)
     EXPECT_EQ(Names(), QStringList({"a", "b", "earlier", "v"}));
 }
 
+TEST_F(ObjectCommands, PastesWhatIsLeftOfTheCopiedObjectsIntoTheCurrentDatabase)
+{
+    TRecordingCopier copier;
+    Services.push_back(RegisterService<TRecordingCopier, IObjectCopier>(&copier));
+    StartWith("create table t(a); create table gone(a); create view v as select 1");
+    Select({"v", "gone", "t"});
+    Execute("acCopyItem");
+    RunSQL("drop table gone");
+    Open(MakeFile("b.db"));
+
+    EXPECT_EQ(Run("acPasteItem", Pressing("Yes")), "Copy selected objects from [a] to [b]?");
+    EXPECT_EQ(copier.Requests, QStringList({"v to b", "t to b"}));
+}
+
 TEST_F(ObjectCommands, SavepointsMayHaveAnyName)
 {
     StartWith("create table t(a)");
@@ -103,3 +133,5 @@ TEST_F(ObjectCommands, SavepointsMayHaveAnyName)
 }
 
 } // namespace
+
+#include "ObjectCommandsTest.moc"

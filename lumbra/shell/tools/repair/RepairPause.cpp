@@ -3,24 +3,14 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
+#include "lumbra/shell/tools/DatabaseFiles.h"
 #include "platform/rtl/Guard.h"
-
-#include <QFile>
 
 #include <algorithm>
 
-#include <sys/stat.h>
-
-bool IsSameFile(const QString& first, const QString& second)
-{
-    struct stat a = {}, b = {};
-    return stat(QFile::encodeName(first).constData(), &a) == 0 &&
-           stat(QFile::encodeName(second).constData(), &b) == 0 && a.st_dev == b.st_dev && a.st_ino == b.st_ino;
-}
-
 QList<TDLSQLiteMetadata*> DatabasesUsing(const TLumbraMainViewModel& main, const QString& fileName)
 {
-    const auto isIt = [&](const TDatabaseFile& file) { return IsSameFile(file.FileName, fileName); };
+    const auto isIt = [&](const TDatabaseFile& file) { return BelongsToDatabase(fileName, file.FileName); };
     TDatabases databases = AllOf(*main.GetMetadataList());
     databases.removeIf([&](const TDLSQLiteMetadata* metadata) {
         const TConnectionState state = main.Opener().Describe(*metadata);

@@ -6,8 +6,6 @@
 class TDLSQLiteMetadata;
 class TLumbraMainViewModel;
 
-/// By device and inode, so by any path and any link. False when one of them does not exist.
-bool IsSameFile(const QString& first, const QString& second);
 /// The open databases that have the file, as their own or attached.
 QList<TDLSQLiteMetadata*> DatabasesUsing(const TLumbraMainViewModel& main, const QString& fileName);
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "lumbra/shell/tools/repair/TableCopy.h"
+
+using TRepairCallback = TMethodOf<const QString&>;
+
+enum class TRepairPlace { NewFile, InPlace };
+
+/// Rebuilds a damaged database by copying all that can still be read. The log admits every loss, and the old file is
+/// deleted only when there was none. A failure of the new file raises and leaves the old one as it was.
+/// It lives for one run. Main thread only.
+class TSQLiteRepair : public TObject {
+public:
+    TRepairCallback Callback;
+    bool PreserveRowID = false;
+    /// In place only. The owner closes its connections in the first, and may refuse by raising; the second follows
+    /// in every case.
+    TNotifyEvent BeforeRepair, AfterRepair;
+
+    /// In place, the name of the destination is not used.
+    void SQLiteRepair(const TRawFileOptions& options, const QString& sourceFileName, const QString& destFileName,
+                      TRepairPlace place);
+
+private:
+    void RepairInPlace(const TRawFileOptions& options, const QString& fileName);
+    /// False when the copy has not taken the old file's place.
+    bool Replace(const QString& fileName, const QString& repairedName, const QString& backupName, bool isLocked);
+    void DeleteOldFile(const QString& backupName);
+    void LogOutcome();
+
+    TRepairLog FLog{[this](const QString& text) { Callback(text); }};
+};
