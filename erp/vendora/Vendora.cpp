@@ -57,13 +57,17 @@ void ServeGarmentRow(const TIntegrationRow& row)
     if (!shop || shop->Garment.empty())
         return row.Log("Plataforma não identificada para integrações com Lantix!");
     RunShop(*shop, row);
+    if (shop->IsMakersOwn)
+        row.EnviaSituacaoRobo();
 }
 
 void ServePointOfSaleRow(const TIntegrationRow& row)
 {
     row.Log("Iniciando manutencao Ecommerce " + row["ECO_COD"].AsString() + '.');
+    const TShop* shop = FindShop(row["ECO_PLA"].AsInteger());
     // These two company numbers are the maker's own, for trying things out.
-    if (const int company = row["ECO_CEP"].AsInteger(); company != 7 && company != 15) {
+    const int company = row["ECO_CEP"].AsInteger();
+    if (company != 7 && company != 15 && !(shop && shop->IsMakersOwn)) {
         if (MustKeepOff(row)) {
             row.Log("E-commerce Torvale Store não realiza atualização automatica em ambiente de trabalho!");
             throw EWalkEnded();
@@ -71,7 +75,7 @@ void ServePointOfSaleRow(const TIntegrationRow& row)
         if (NaoEhDominioParceiro(row.Url(), row.Frame.GetSettings()))
             row.EnviaSituacaoRobo();
     }
-    if (const TShop* shop = FindShop(row["ECO_PLA"].AsInteger()))
+    if (shop)
         RunShop(*shop, row);
 }
 

@@ -6,6 +6,7 @@ int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
     CompareImport();
+    CompareTrayImport();
     CompareBundle();
     ComparePush();
 }

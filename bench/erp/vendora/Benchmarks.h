@@ -1,5 +1,6 @@
 #pragma once
 
 void CompareImport();
+void CompareTrayImport();
 void CompareBundle();
 void ComparePush();

@@ -3,6 +3,7 @@
 #include "platform/firebird/Query.h"
 #include "platform/net/HttpClient.h"
 #include "platform/rtl/Format.h"
+#include "tests/erp/vendora/adapters/tray/Site.h"
 #include "tests/erp/vendora/adapters/woocommerce/Orders.h"
 #include "tests/support/vendora/TestVendora.h"
 
@@ -19,6 +20,21 @@ TWooOrder Order(int id)
             .Items = R"({"variation_id":901,"quantity":1,"price":44},{"variation_id":902,"quantity":2,"price":44})",
             .Billing = Format(R"("first_name":"Ana","persontype":"F","cpf":"%.11d",%s)", id, address),
             .Members = Format(R"("total":"132.00","shipping":{%s})", address)};
+}
+
+TTrayOrder SameOrderAtTray(int id)
+{
+    const QString address =
+        R"("address":"Rua Augusta","number":"12","city":"Curitiba","state":"PR","zip_code":"80000000")";
+    const QString item = R"({"ProductsSold":{"product_id":90,"variant_id":%d,"quantity":%d,"price":44}})";
+    return {.Id = id,
+            .Status = 2,
+            .Payment = R"("payment_method":"pix","payment_method_id":"1")",
+            .Items = Format(item, 901, 1) + ',' + Format(item, 902, 2),
+            .Customer = Format(R"("name":"Ana","cpf":"%0:.11d",%1:s,)"
+                               R"("CustomerAddresses":[{"CustomerAddress":{"active":"1",%1:s}}])",
+                               id, address),
+            .Members = R"("total":"132.00","partial_total":"132.00")"};
 }
 
 /// What the import asks the database for such an order; :N is its number.
@@ -81,6 +97,31 @@ void ImportPlainly(const TTestVendora& site, int count)
     }
 }
 
+template <class TOrder>
+QList<TOrder> Orders(int count, TOrder (*order)(int))
+{
+    QList<TOrder> orders;
+    for (int id = 1; id <= count; ++id)
+        orders << order(id);
+    return orders;
+}
+
+void ImportAll(TTestVendora& site, int count)
+{
+    site.Pass();
+    Assert(site.Value("select count(*) from PEDIDO").toInt() == count, "Not all orders were imported");
+}
+
+/// Without orders, and without stock to send.
+void Empty(const TTestVendora& site)
+{
+    site.Run("update ECOMMERCEESTOQUE set ECE_STS = 'S', ECE_STP = 'S'");
+    // Reading a table once more clears away what was deleted, which neither side should pay for.
+    for (const QString table :
+         {"PEDIDO", "PEDIDOITENS", "PEDIDOENTREGA", "COLABORADOR", "COLABORADOREMPRESA", "CLIENTE"})
+        site.Run("delete from " + table + "; select count(*) from " + table);
+}
+
 } // namespace
 
 void CompareImport()
@@ -88,26 +129,29 @@ void CompareImport()
     const int count = int(ScaledSize(1000));
     TTestVendora site;
     site.Activate(5);
-    site.Run("update ECOMMERCEESTOQUE set ECE_STS = 'S', ECE_STP = 'S'");
-    QList<TWooOrder> orders;
-    for (int id = 1; id <= count; ++id)
-        orders << Order(id);
-    site.Shop.Play(WooReplies(orders));
-
-    const auto import = [&] {
-        site.Pass();
-        Assert(site.Value("select count(*) from PEDIDO").toInt() == count, "Not all orders were imported");
-    };
-    const auto empty = [&] {
-        // Reading a table once more clears away what was deleted, which neither side should pay for.
-        for (const QString table :
-             {"PEDIDO", "PEDIDOITENS", "PEDIDOENTREGA", "COLABORADOR", "COLABORADOREMPRESA", "CLIENTE"})
-            site.Run("delete from " + table + "; select count(*) from " + table);
-    };
+    site.Shop.Play(WooReplies(Orders(count, Order)));
     Compare({.Name = "vendora: import of 1,000 orders / the same requests and statements",
-             .Ours = import,
+             .Ours = [&] { ImportAll(site, count); },
              .Reference = [&] { ImportPlainly(site, count); },
-             .Prepare = empty,
+             .Prepare = [&] { Empty(site); },
+             .Rounds = 3,
+             .Clock = TComparison::TClock::Wall});
+}
+
+void CompareTrayImport()
+{
+    const int count = int(ScaledSize(1000));
+    TTraySite site(5);
+    site.Offer(Orders(count, SameOrderAtTray));
+    site.Shop.Play(QByteArray(WooReplies(Orders(count, Order))).replace("> GET /orders", "> GET /woo/orders"));
+    const auto importFrom = [&](int platform, const QString& path) {
+        site.Run(Format("update ECOMMERCE set ECO_PLA = %d, ECO_URL = '%s'", platform, site.Shop.Url(path)));
+        ImportAll(site, count);
+    };
+    Compare({.Name = "vendora: import of 1,000 orders from Tray / from WooCommerce",
+             .Ours = [&] { importFrom(7, ""); },
+             .Reference = [&] { importFrom(10, "/woo/"); },
+             .Prepare = [&] { Empty(site); },
              .Rounds = 3,
              .Clock = TComparison::TClock::Wall});
 }

@@ -52,6 +52,15 @@ QString DescribeRefusal(const EHttpError& refusal, TRefusalLayout layout)
     return Format(Layouts.at(layout), refusal.Status(), refusal.Message(), QString::fromUtf8(refusal.Body()));
 }
 
+QString DescribeFailure(const TShopSession& session, const std::exception& failure, TRefusalLayout layout,
+                        const QString& operation)
+{
+    if (const auto* refusal = dynamic_cast<const EHttpError*>(&failure))
+        return DescribeRefusal(*refusal, layout);
+    const QString context = operation.isEmpty() ? QString() : operation + session.LastStatus() + '\r';
+    return context + "Erro: " + ExceptionMessage(failure);
+}
+
 QString DecodificaUnicode(const QString& text)
 {
     static const QRegularExpression Escape(R"(\\u([0-9A-Fa-f]{4}))");

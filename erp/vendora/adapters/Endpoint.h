@@ -47,6 +47,11 @@ enum class TRefusalLayout { Aligned, AlignedFlush, Compact, OneLine };
 /// The status, the message and the shop's own words.
 QString DescribeRefusal(const EHttpError& refusal, TRefusalLayout layout);
 
+/// A refusal in that layout. Any other failure as "Erro: …", behind the operation's text and the last status if there
+/// is such a text.
+QString DescribeFailure(const TShopSession& session, const std::exception& failure, TRefusalLayout layout,
+                        const QString& operation = {});
+
 /// Replaces each "\u" with four hexadecimal digits by its character.
 QString DecodificaUnicode(const QString& text);
 

@@ -2,7 +2,6 @@
 
 #include "erp/vendora/adapters/Endpoint.h"
 #include "erp/vendora/orders/ImportDate.h"
-#include "erp/vendora/orders/Pedido.h"
 #include "platform/rtl/Format.h"
 
 namespace {
@@ -28,13 +27,21 @@ public:
     {
         const QDate last = TControllerEcommerce::buscarUltimaImportacao(FSession);
         const QList<TVOPedido> listed = List(last);
-        const QSet<qint64> inTheErp = FindInTheErp(listed);
+        FSession.Trace(TOrderEvent::Listed, QString::number(listed.size()));
+        if (listed.isEmpty())
+            return;
+        FSession.Trace(TOrderEvent::Beginning);
+        if (FSource.MayImportNothing && FSession.Settings.TipoImportacao == TEnumTipoImportacao::Nenhum)
+            return;
 
+        const QSet<qint64> inTheErp = FindInTheErp(listed);
         QList<TListedDay> days;
         for (const TVOPedido& order : listed)
             days.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
+        FSession.Trace(TOrderEvent::BeforeImportDate);
         if (const QDate next = NextImportDate(last, FSession.Today(), days); next != last)
             TControllerEcommerce::atualizarUltimaImportacao(FSession, next);
+        FSession.Trace(TOrderEvent::AfterImportDate);
     }
 
 private:
@@ -61,8 +68,6 @@ private:
 
     QSet<qint64> FindInTheErp(const QList<TVOPedido>& listed) const
     {
-        if (listed.isEmpty())
-            return {};
         const auto [lowest, highest] = std::ranges::minmax_element(listed, {}, &TVOPedido::Integracao);
         return TControllerPedido::importados(FSession, std::max(lowest->Integracao, 1), highest->Integracao);
     }
@@ -74,10 +79,11 @@ private:
             return FSource.ListsByCreation && awaitsPayment ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
         }
         TControllerPedido::RequireImportKind(FSession);
+        FSession.Trace(TOrderEvent::Fetching, QString::number(listed.Integracao));
         TOrderFate fate = TOrderFate::Failed;
         AttemptOrder(FSession, Format("Pedido %d não importado", listed.Integracao), [&] {
             try {
-                Save(FetchOrder(FSession, FSource, listed.Integracao));
+                SaveOrder(FSession, FStatuses, *FSource.Rules, FetchOrder(FSession, FSource, listed.Integracao));
                 fate = TOrderFate::InTheErp;
             } catch (const EOrderRefused&) {
                 fate = TOrderFate::MayStillCome;
@@ -85,12 +91,6 @@ private:
             }
         });
         return fate;
-    }
-
-    void Save(const TVOPedido& pedido) const
-    {
-        if (!TControllerPedido::salvar(FSession, FStatuses, pedido))
-            throw EOrderRefused("Status Ecommerce '" + pedido.Status.Id + "' não cadastrado, verifique!");
     }
 
     TShopSession& FSession;
@@ -102,22 +102,37 @@ private:
 
 QString ImportOrders(TShopSession& session, const TOrderSource& source)
 {
-    const bool ended =
-        session.Row.Frame.GetLog().Attempt([&] { TOrderImport(session, source).Run(); }, "Importação interrompida -> ");
-    return ended ? source.Imported : source.ImportFailed;
+    try {
+        TOrderImport(session, source).Run();
+        return source.Imported;
+    } catch (const std::exception& failure) {
+        session.Log("Importação interrompida -> " + ExceptionMessage(failure));
+        session.Trace(TOrderEvent::Interrupted);
+        return source.ImportFailed(session, failure);
+    }
 }
 
 QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source)
 {
     const TDAOPedidoStatus statuses(session);
-    for (const TVOPedido& open : TControllerPedido::status(session)) {
-        AttemptOrder(session, Format("Status do pedido %d não atualizado", open.Integracao), [&] {
-            TVOPedido current = FetchOrder(session, source, open.Integracao);
-            current.Codigo = open.Codigo;
-            TControllerPedido::atualizar(session, statuses, current);
-        });
+    for (const TVOPedido& open : TControllerPedido::status(session, *source.Rules)) {
+        AttemptOrder(session, Format(open.IsSale ? source.SaleNotUpdated : source.OrderNotUpdated, open.Integracao),
+                     [&] {
+                         TVOPedido current = open;
+                         current.Status = FetchOrder(session, source, open.Integracao).Status;
+                         TControllerPedido::atualizar(session, statuses, current, *source.Rules);
+                     });
     }
     return StatusAtualizados;
+}
+
+bool SaveOrder(TShopSession& session, const TDAOPedidoStatus& statuses, const TOrderRules& rules,
+               const TVOPedido& pedido)
+{
+    const TSavedOrder saved = TControllerPedido::salvar(session, statuses, pedido, rules);
+    if (!saved.LeftOut.isEmpty())
+        session.Report(Format("Pedido %d: %s", pedido.Integracao, saved.LeftOut));
+    return saved.IsNew;
 }
 
 bool AttemptOrder(TShopSession& session, const QString& subject, const std::function<void()>& work)

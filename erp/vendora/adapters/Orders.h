@@ -9,6 +9,9 @@
 inline const QString PedidosImportados = "Importação pedidos realizada com sucesso!";
 inline const QString StatusAtualizados = "Status pedidos atualizados com sucesso!";
 
+/// How Tray and the store begin the text of an import that failed.
+inline const QString ImportOperation = "Erro na importação dos pedidos!\r";
+
 struct TOrderPage {
     /// With `Integracao`, `Status` and, as `Emissao`, the day by which the shop lists them.
     QList<TVOPedido> Orders = {};
@@ -23,8 +26,16 @@ struct TOrderSource {
     TVOPedido (*Fetch)(TShopSession& session, int numero);
     /// The shop lists by the day of creation: an order that is paid later does not come up again by itself.
     bool ListsByCreation = false;
+    const TOrderRules* Rules = &UsualRules;
+    /// A row that imports neither orders nor sales is no failure.
+    bool MayImportNothing = false;
     QString Imported = PedidosImportados;
-    QString ImportFailed = "Erro ao importar pedidos!";
+    QString (*ImportFailed)(const TShopSession&, const std::exception&) = [](auto&, auto&) {
+        return QString("Erro ao importar pedidos!");
+    };
+    /// These get the order's number.
+    QString SaleNotUpdated = "Status do pedido %d não atualizado";
+    QString OrderNotUpdated = SaleNotUpdated;
 };
 
 /// Imports what the shop lists in a status that is wanted, and moves the integration's date.
@@ -32,6 +43,9 @@ QString ImportOrders(TShopSession& session, const TOrderSource& source);
 /// Gives each open order the status that it has in the shop. Raises what ends the step.
 QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source);
 
+/// Writes an order once, and reports the items that it lacks. False when it stood in the ERP already.
+bool SaveOrder(TShopSession& session, const TDAOPedidoStatus& statuses, const TOrderRules& rules,
+               const TVOPedido& pedido);
 /// Runs the work for one order. False when it failed and was reported as "<subject> -> <cause>".
 bool AttemptOrder(TShopSession& session, const QString& subject, const std::function<void()>& work);
 

@@ -14,38 +14,38 @@ TFirebirdParams DocumentParams(const TVOCliente& cliente)
 
 int InsertPerson(const TIntegration& integration, const TVOCliente& cliente)
 {
-    const bool isPerson = cliente.GetTipoDocumento() == "CPF";
     TColaborador pessoa(integration.Erp);
     pessoa.Codigo = 0;
     pessoa.Apelido = cliente.Apelido;
     pessoa.RazaoSocial = cliente.Nome;
     pessoa.NomeFantasia = cliente.Nome;
-    pessoa.Tipo = isPerson ? tiCPF : tiCNPJ;
+    pessoa.Tipo = StrToTipoInscricao(cliente.GetTipoDocumento());
     pessoa.Inscricao = cliente.Documento;
-    pessoa.Contribuinte = isPerson ? "N" : "S";
+    pessoa.Contribuinte = cliente.GetContribuinte();
     pessoa.Pais = cliente.Endereco.Pais;
     FillAddress(pessoa, integration, cliente.Endereco);
     FillContact(pessoa, cliente);
     pessoa.GeraLancto(tmInsert);
+    integration.Trace(TOrderEvent::PersonWritten, QString::number(pessoa.Codigo));
     return pessoa.Codigo;
 }
 
-void LinkToCompany(const TIntegration& integration, int codigo, int empresa)
+void LinkToCompany(const TIntegration& integration, int codigo)
 {
-    if (integration.FindInteger(
-            "select COE_EMP from COLABORADOREMPRESA where COE_EMP = :COE_EMP and COE_COL = :COE_COL",
-            {{"COE_EMP", empresa}, {"COE_COL", codigo}}))
+    if (integration.FindInteger("select COE_EMP from COLABORADOREMPRESA where COE_EMP = :EMP and COE_COL = :COL",
+                                {{"COL", codigo}}))
         return;
     TColaboradorEmpresa link(integration.Erp);
-    link.Empresa = empresa;
+    link.Empresa = integration.Settings.Empresa;
     link.Codigo = codigo;
     link.GeraLancto(tmInsert);
+    integration.Trace(TOrderEvent::CompanyLinkWritten);
 }
 
-void InsertCustomer(const TIntegration& integration, int codigo, int empresa, const TVOEndereco& entrega)
+void InsertCustomer(const TIntegration& integration, int codigo, const TVOEndereco& entrega)
 {
     TCliente cliente(integration.Erp);
-    cliente.Empresa = empresa;
+    cliente.Empresa = integration.Settings.Empresa;
     cliente.Codigo = codigo;
     cliente.EntregaEndereco = entrega.Rua;
     cliente.EntregaNumero = entrega.Numero;
@@ -55,6 +55,21 @@ void InsertCustomer(const TIntegration& integration, int codigo, int empresa, co
     cliente.EntregaCep = entrega.Cep;
     cliente.Responsavel = rsFafbrica;
     cliente.GeraLancto(tmInsert);
+    integration.Trace(TOrderEvent::CustomerWritten);
+}
+
+/// Tells the shop's log how a registration begins and ends.
+int Register(const TIntegration& integration, const std::function<int()>& write)
+{
+    integration.Trace(TOrderEvent::BuyerBeginning);
+    try {
+        const int codigo = write();
+        integration.Trace(TOrderEvent::BuyerRegistered, QString::number(codigo));
+        return codigo;
+    } catch (const Exception& failure) {
+        integration.Trace(TOrderEvent::BuyerFailed, failure.Message());
+        throw;
+    }
 }
 
 template <class TEntrega>
@@ -69,15 +84,23 @@ void InsertDelivery(TEntrega& entrega, const TIntegration& integration, const TV
 
 } // namespace
 
-int TDAOCliente::Cadastrar(const TIntegration& integration, const TVOCliente& cliente)
+int TDAOCliente::Cadastrar(const TIntegration& integration, const TOrderRules& rules, const TVOCliente& cliente)
 {
-    if (integration.Settings.isMatriz()) {
-        const std::optional<int> known = BuscaColaborador(integration, cliente);
-        return known ? *known : CadastraColaborador(integration, cliente, 1);
+    if (!integration.Settings.isMatriz()) {
+        if (ExisteCliente(integration, cliente))
+            return 0;
+        integration.Trace(TOrderEvent::BuyerUnknown, cliente.Documento);
+        return Register(integration, [&] {
+            CadastraCliente(integration, cliente.Cut(rules.Widths.Customer));
+            return 0;
+        });
     }
-    if (!ExisteCliente(integration, cliente))
-        CadastraCliente(integration, cliente);
-    return 0;
+    if (const std::optional<int> known = BuscaColaborador(integration, cliente)) {
+        integration.Trace(TOrderEvent::BuyerFound, QString::number(*known));
+        return *known;
+    }
+    integration.Trace(TOrderEvent::BuyerUnknown, cliente.Documento);
+    return CadastraColaborador(integration, rules, cliente);
 }
 
 std::optional<int> TDAOCliente::BuscaColaborador(const TIntegration& integration, const TVOCliente& cliente)
@@ -89,13 +112,16 @@ std::optional<int> TDAOCliente::BuscaColaborador(const TIntegration& integration
                                    DocumentParams(cliente));
 }
 
-int TDAOCliente::CadastraColaborador(const TIntegration& integration, const TVOCliente& cliente, int empresa)
+int TDAOCliente::CadastraColaborador(const TIntegration& integration, const TOrderRules& rules,
+                                     const TVOCliente& cliente)
 {
-    const int codigo = InsertPerson(integration, cliente);
-    LinkToCompany(integration, codigo, empresa);
-    if (!cliente.Entrega.Rua.isEmpty())
-        InsertCustomer(integration, codigo, empresa, cliente.Entrega);
-    return codigo;
+    return Register(integration, [&] {
+        const int codigo = InsertPerson(integration, cliente.Cut(rules.Widths.Person));
+        LinkToCompany(integration, codigo);
+        if (const std::optional<TVOEndereco> entrega = rules.CustomerAddress(cliente))
+            InsertCustomer(integration, codigo, entrega->Cut(rules.Widths.Customer));
+        return codigo;
+    });
 }
 
 bool TDAOCliente::ExisteCliente(const TIntegration& integration, const TVOCliente& cliente)
@@ -105,7 +131,8 @@ bool TDAOCliente::ExisteCliente(const TIntegration& integration, const TVOClient
                                    DocumentParams(cliente));
 }
 
-void TDAOCliente::CadastraCliente(const TIntegration& integration, const TVOCliente& cliente)
+void TDAOCliente::CadastraCliente(const TIntegration& integration, const TVOCliente& cliente,
+                                  const QVariant& inscricaoEstadual)
 {
     // The document is a branch's key of the customer: without one, this would overwrite somebody else.
     if (cliente.Documento.isEmpty())
@@ -114,9 +141,10 @@ void TDAOCliente::CadastraCliente(const TIntegration& integration, const TVOClie
     integration.ExecSQL(
         "update or insert into CLIENTE (CLI_TIP, CLI_INF, CLI_RAZ, CLI_INE, CLI_EMA, CLI_DDD, CLI_FON, "
         "CLI_DDC, CLI_CEL, CLI_END, CLI_NRO, CLI_BAI, CLI_CPL, CLI_CEP, CLI_MUN) "
-        "values (:TIP, :INF, :RAZ, '', :EMA, :DDD, :FON, :DDC, :CEL, :RUA, :NRO, :BAI, :CPL, :CEP, :MUN)",
+        "values (:TIP, :INF, :RAZ, :INE, :EMA, :DDD, :FON, :DDC, :CEL, :RUA, :NRO, :BAI, :CPL, :CEP, :MUN)",
         DocumentParams(cliente) +
             TFirebirdParams{{"RAZ", cliente.Nome},
+                            {"INE", inscricaoEstadual},
                             {"EMA", cliente.Email},
                             {"DDD", cliente.TelefoneDDD},
                             {"FON", cliente.Telefone},
@@ -128,6 +156,7 @@ void TDAOCliente::CadastraCliente(const TIntegration& integration, const TVOClie
                             {"CPL", endereco.Complemento},
                             {"CEP", endereco.Cep},
                             {"MUN", ConverteMunicipio(integration, endereco, TCitySearch::Exact)}});
+    integration.Trace(TOrderEvent::CustomerWritten);
 }
 
 int TDAOCliente::ConverteMunicipio(const TIntegration& integration, const TVOEndereco& endereco, TCitySearch search)
@@ -156,7 +185,9 @@ void GravaEntregaPedido(const TIntegration& integration, int pedido, const TVOCl
 {
     TPedidoEntrega entrega(integration.Erp);
     entrega.Pedido = pedido;
+    integration.Trace(TOrderEvent::BeforeDelivery);
     InsertDelivery(entrega, integration, cliente);
+    integration.Trace(TOrderEvent::AfterDelivery);
 }
 
 void GravaEntregaVenda(const TIntegration& integration, int movimento, const TVOCliente& cliente)

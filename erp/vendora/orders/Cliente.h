@@ -1,27 +1,28 @@
 #pragma once
 
 #include "erp/foundation/models/Movimento.h"
-#include "erp/vendora/orders/Integration.h"
-#include "erp/vendora/values/Pedido.h"
+#include "erp/vendora/orders/Rules.h"
 
 /// The municipality of an address that the ERP does not know.
 inline constexpr int MunicipioNaoInformado = 100000;
 
 enum class TCitySearch { Exact, AlsoBySound };
 
-/// The buyer of an order. Texts are written as they come, so the caller cuts them first; all writing happens in the
-/// order's transaction. A buyer without a document matches nobody.
+/// The buyer of an order. All writing happens in the order's transaction; where no rules are given, the caller has
+/// cut the texts. A buyer without a document matches nobody.
 struct TDAOCliente {
     /// Finds or registers the buyer. Answers the person's code at the head office, and 0 in a branch, which has none.
-    static int Cadastrar(const TIntegration& integration, const TVOCliente& cliente);
+    static int Cadastrar(const TIntegration& integration, const TOrderRules& rules, const TVOCliente& cliente);
 
     static std::optional<int> BuscaColaborador(const TIntegration& integration, const TVOCliente& cliente);
-    /// The person, the link to that company and, with a delivery street, the customer's row.
-    static int CadastraColaborador(const TIntegration& integration, const TVOCliente& cliente, int empresa);
+    /// The person, the link to the integration's company and, where the rules give an address, the customer's row.
+    static int CadastraColaborador(const TIntegration& integration, const TOrderRules& rules,
+                                   const TVOCliente& cliente);
 
     /// These two are for a branch.
     static bool ExisteCliente(const TIntegration& integration, const TVOCliente& cliente);
-    static void CadastraCliente(const TIntegration& integration, const TVOCliente& cliente);
+    static void CadastraCliente(const TIntegration& integration, const TVOCliente& cliente,
+                                const QVariant& inscricaoEstadual = QString(""));
 
     static int ConverteMunicipio(const TIntegration& integration, const TVOEndereco& endereco, TCitySearch search);
 };

@@ -4,15 +4,10 @@
 
 namespace {
 
-bool ImportsSales(const TIntegration& integration)
-{
-    return integration.Settings.TipoImportacao == TEnumTipoImportacao::Venda;
-}
-
 QString ImportedNumbersSql(const TIntegration& integration)
 {
     // Sales from before MOV_INT2 was kept belong to whichever integration asks.
-    if (ImportsSales(integration))
+    if (integration.Settings.ImportsSales())
         return "select MOV_INT from MOVIMENTO where MOV_EMP = :EMP and MOV_FIL = :FIL and MOV_ORI = 20 "
                "and (MOV_INT2 = :ECO or MOV_INT2 is null) and MOV_INT between :LOWEST and :HIGHEST";
     if (integration.Settings.isMatriz())
@@ -54,47 +49,68 @@ QSet<qint64> TControllerPedido::importados(const TIntegration& integration, qint
 bool TControllerPedido::gravarUmaVez(const TIntegration& integration, qint64 numero, const std::function<void()>& write)
 {
     bool isNew = false;
-    integration.RunLocked([&] {
-        isNew = importados(integration, numero, numero).isEmpty();
-        if (isNew)
+    try {
+        integration.RunLocked([&] {
+            isNew = importados(integration, numero, numero).isEmpty();
+            if (!isNew)
+                return;
+            integration.Trace(TOrderEvent::OrderIsNew);
             write();
-    });
+        });
+    } catch (const Exception&) {
+        integration.Trace(TOrderEvent::RolledBack);
+        throw;
+    }
+    integration.Trace(TOrderEvent::Committed);
     return isNew;
 }
 
-bool TControllerPedido::salvar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido)
+TSavedOrder TControllerPedido::salvar(const TIntegration& integration, const TDAOPedidoStatus& statuses,
+                                      TVOPedido pedido, const TOrderRules& rules)
 {
     RequireImportKind(integration);
+    const TVOEcommerce& settings = integration.Settings;
     statuses.Converter(pedido.Status);
-    if (ImportsSales(integration) && pedido.Status.StatusORM == seErro)
-        return false;
+    if (settings.ImportsSales() && pedido.Status.StatusORM == seErro)
+        throw EOrderRefused(rules.DescribeUnmappedSale(pedido.Status));
 
-    const auto write = ImportsSales(integration)         ? TDAOVenda::Gerar
-                       : integration.Settings.isMatriz() ? TDAOPedido::Matriz
-                                                         : TDAOPedido::Filial;
-    gravarUmaVez(integration, pedido.Integracao, [&] {
-        pedido.Pagamento.ORMForma = TDAOPagamento::ConverterFormaParaORM(integration, pedido.Pagamento);
-        pedido.Pagamento.ORMCondicao = TDAOPagamento::ConverterCondicaoParaORM(integration, pedido.Pagamento);
-        write(integration, pedido);
+    const auto write = settings.ImportsSales() ? TDAOVenda::Gerar
+                       : settings.isMatriz()   ? TDAOPedido::Matriz
+                                               : TDAOPedido::Filial;
+    TSavedOrder saved;
+    saved.IsNew = gravarUmaVez(integration, pedido.Integracao, [&] {
+        rules.MapPayment(integration, pedido.Pagamento);
+        const TFoundItems items = rules.FindItems(integration, pedido.Items);
+        if (!items.Unknown.isEmpty()) {
+            saved.LeftOut = items.DescribeUnknown();
+            pedido.Observacao += (pedido.Observacao.isEmpty() ? "" : "\r") + saved.LeftOut;
+        }
+        write(integration, rules, pedido, items.Lines);
     });
-    return true;
+    return saved;
 }
 
-QList<TVOPedido> TControllerPedido::status(const TIntegration& integration)
+QList<TVOPedido> TControllerPedido::status(const TIntegration& integration, const TOrderRules& rules)
 {
-    if (integration.Settings.TipoImportacao == TEnumTipoImportacao::Nenhum)
-        return {};
-    return ImportsSales(integration) ? TDAOVenda::Status(integration) : TDAOPedido::Status(integration);
+    QList<TVOPedido> open;
+    if (rules.UpdatesBothKinds() || integration.Settings.ImportsSales())
+        open += TDAOVenda::Status(integration);
+    if (rules.UpdatesBothKinds() || integration.Settings.TipoImportacao == TEnumTipoImportacao::Pedido)
+        open += TDAOPedido::Status(integration);
+    return open;
 }
 
-void TControllerPedido::atualizar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido)
+void TControllerPedido::atualizar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido,
+                                  const TOrderRules& rules)
 {
-    RequireImportKind(integration);
+    if (!rules.UpdatesBothKinds())
+        RequireImportKind(integration);
     statuses.Converter(pedido.Status);
     if (pedido.Status.StatusORM == seErro)
-        throw Exception("Status Ecommerce '" + pedido.Status.Id + "' não cadastrado, verifique!");
-    const auto update = ImportsSales(integration) ? TDAOVenda::Atualizar : TDAOPedido::Atualizar;
-    integration.RunLocked([&] { update(integration, pedido); });
+        throw Exception(pedido.Status.DescribeUnmapped());
+    const auto update = pedido.IsSale ? TDAOVenda::Atualizar : TDAOPedido::Atualizar;
+    integration.RunLocked([&] { update(integration, rules, pedido); });
+    integration.Trace(TOrderEvent::StatusWritten);
 }
 
 void TControllerPedido::RequireImportKind(const TIntegration& integration)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "erp/vendora/orders/Mappings.h"
+#include "erp/vendora/orders/Rules.h"
 
 #include <QSet>
 
@@ -8,6 +8,13 @@ struct TControllerEcommerce {
     /// The day from which the shop is asked; invalid for a row without any date.
     static QDate buscarUltimaImportacao(const TIntegration& integration);
     static void atualizarUltimaImportacao(const TIntegration& integration, QDate day);
+};
+
+struct TSavedOrder {
+    /// False for one that stood in the ERP already.
+    bool IsNew = false;
+    /// Names the items that the order was written without, as its observation does.
+    QString LeftOut = {};
 };
 
 /// Orders as whatever the integration imports them: sales, orders of the head office, or orders of a branch.
@@ -19,14 +26,15 @@ struct TControllerPedido {
     /// the ERP already. Answers whether it ran.
     static bool gravarUmaVez(const TIntegration& integration, qint64 numero, const std::function<void()>& write);
 
-    /// Maps status and payment, and writes the order once. False for a sale whose status has no mapping, which is
-    /// not written. Raises EOrderRefused, or whatever the database refuses.
-    static bool salvar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido);
+    /// Maps status and payment, and writes the order once. Raises EOrderRefused, or whatever the database refuses.
+    static TSavedOrder salvar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido,
+                              const TOrderRules& rules = UsualRules);
 
-    /// What was imported and is still open, with `Codigo` and `Integracao`.
-    static QList<TVOPedido> status(const TIntegration& integration);
+    /// What was imported and is still open, with `Codigo`, `IsSale` and `Integracao`.
+    static QList<TVOPedido> status(const TIntegration& integration, const TOrderRules& rules = UsualRules);
     /// Gives the order or sale of that `Codigo` the shop's status.
-    static void atualizar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido);
+    static void atualizar(const TIntegration& integration, const TDAOPedidoStatus& statuses, TVOPedido pedido,
+                          const TOrderRules& rules = UsualRules);
 
     static void RequireImportKind(const TIntegration& integration);
 };

@@ -91,6 +91,8 @@ int TDAOPagamento::CondicaoParcelada(const TIntegration& integration, int parcel
 
 QString TFoundItems::DescribeUnknown() const
 {
+    if (Unknown.isEmpty())
+        return "Pedido sem itens";
     QStringList names;
     for (const TVOPedidoItem& item : Unknown)
         names << item.Describe();

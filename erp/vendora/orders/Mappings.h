@@ -48,7 +48,7 @@ struct TDAOPagamento {
 /// An item of an order with its product in the ERP.
 struct TOrderLine : TVOPedidoItem {
     int Produto = 0;
-    int Grade = 0;
+    std::optional<int> Grade = {};
     /// The size's position, from 1.
     int Tamanho = 1;
 };
@@ -58,6 +58,7 @@ struct TFoundItems {
     /// Without a link, or linked to a product that the ERP no longer has.
     QList<TVOPedidoItem> Unknown;
 
+    /// Without any, it says that the order has no items.
     QString DescribeUnknown() const;
 };
 

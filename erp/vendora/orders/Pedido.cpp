@@ -3,57 +3,59 @@
 #include "erp/vendora/orders/Cliente.h"
 #include "platform/rtl/Format.h"
 
-QList<TOrderLine> RequireLines(const TIntegration& integration, const TVOPedido& pedido)
-{
-    if (pedido.Pagamento.ORMForma < 1)
-        throw EOrderRefused("Forma de pagamento não cadastrada! " + pedido.Pagamento.GetDescricao());
-    const TFoundItems items = TDAOEcommerceEstoque::BuscarItens(integration, pedido.Items);
-    if (!items.Unknown.isEmpty())
-        throw EOrderRefused(items.DescribeUnknown());
-    if (items.Lines.isEmpty())
-        throw EOrderRefused("Pedido sem itens");
-    return items.Lines;
-}
-
 void TOrderItemRows::Add(const TOrderLine& line, const QString& identifier)
 {
-    const bool isNew = !Has(line.Produto);
-    TPedidoItens& row = FRows.try_emplace(line.Produto, FErp).first->second;
-    if (isNew) {
-        row.Codigo = 0;
-        row.Pedido = FPedido;
-        row.Empresa = FEmpresa;
-        row.Produto = line.Produto;
-        row.Grade = line.Grade;
-        row.AtualizaEstEcommerce = taeSim;
-        row.Usuario = 1;
-        row.Where = " PEI_COD = :PEI_COD ";
-    } else if (row.ValorUnitario.Get() > Currency() && row.ValorUnitario.Get() != line.Valor) {
+    const auto [entry, isNew] = FRows.try_emplace(line.Produto, FIntegration.Erp);
+    TPedidoItens& row = entry->second;
+    if (isNew)
+        Begin(row, line);
+    else if (row.ValorUnitario.Get() > Currency() && row.ValorUnitario.Get() != line.Valor)
         row.PrecoPorTamanho = "S";
+
+    const int solicitada = line.Solicitada.value_or(line.Quantidade);
+    if (line.Tamanho <= SizeCount) {
+        row.Qtde[line.Tamanho] = row.Qtde[line.Tamanho] + line.Quantidade;
+        row.Sol[line.Tamanho] = row.Sol[line.Tamanho] + solicitada;
+        row.Valor[line.Tamanho] = line.Valor;
     }
-    row.Qtde[line.Tamanho] = row.Qtde[line.Tamanho] + line.Quantidade;
-    row.Sol[line.Tamanho] = row.Qtde[line.Tamanho];
     row.Quantidade = row.Quantidade.Get() + Currency::FromInteger(line.Quantidade);
-    row.QuantidadeSolicitada = row.Quantidade;
-    row.Valor[line.Tamanho] = line.Valor;
+    row.QuantidadeSolicitada = row.QuantidadeSolicitada.Get() + Currency::FromInteger(solicitada);
     row.ValorUnitario = line.Valor;
     row.IDEcommerce = isNew ? identifier : row.IDEcommerce.Get() + ',' + identifier;
+
+    FIntegration.Trace(isNew ? TOrderEvent::BeforeNewItem : TOrderEvent::BeforeFurtherSize);
     row.GeraLancto(isNew ? tmInsert : tmUpdate);
+    FIntegration.Trace(isNew ? TOrderEvent::AfterNewItem : TOrderEvent::AfterFurtherSize);
 }
 
-void TDAOPedido::Matriz(const TIntegration& integration, const TVOPedido& pedido)
+void TOrderItemRows::Begin(TPedidoItens& row, const TOrderLine& line) const
 {
-    const QList<TOrderLine> lines = RequireLines(integration, pedido);
-    const TVOCliente cliente = pedido.Cliente.Cut({});
+    row.Codigo = 0;
+    row.Pedido = FHead.Codigo;
+    row.Empresa = FHead.Empresa;
+    row.Produto = line.Produto;
+    if (line.Grade)
+        row.Grade = *line.Grade;
+    row.AtualizaEstEcommerce = FHead.AtualizaEstEcommerce == tcSim ? taeSim : taeNao;
+    row.Usuario = 1;
+    row.Where = " PEI_COD = :PEI_COD ";
+}
 
+void TDAOPedido::Matriz(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido,
+                        const QList<TOrderLine>& lines)
+{
     TPedido head(integration.Erp);
-    FillHead(head, integration, pedido, TDAOCliente::Cadastrar(integration, cliente));
+    FillHead(head, integration, pedido, rules.FindBuyer(integration, pedido.Cliente));
+    rules.FillOrder(head, integration, pedido);
+    integration.Trace(TOrderEvent::BeforeHead);
     head.GeraLancto(tmInsert);
-    GravaEntregaPedido(integration, head.Codigo, cliente);
+    integration.Trace(TOrderEvent::AfterHead);
+    if (rules.HasOrderDelivery(pedido.Cliente))
+        GravaEntregaPedido(integration, head.Codigo, pedido.Cliente.Cut(rules.Widths.OrderDelivery));
 
     TOrderItemRows rows(integration, head);
     for (const TOrderLine& line : lines)
-        rows.Add(line, Format("%d-%d", line.Tamanho, line.Integracao));
+        rows.Add(line, rules.Identifier(line));
 }
 
 void TDAOPedido::FillHead(TPedido& head, const TIntegration& integration, const TVOPedido& pedido, int colaborador)
@@ -62,13 +64,10 @@ void TDAOPedido::FillHead(TPedido& head, const TIntegration& integration, const 
     head.Codigo = 0;
     head.Empresa = settings.Empresa;
     head.Sequencial = 0;
-    head.Filial = settings.Filial;
-    head.FilialSolicitante = settings.FilialFaturamento;
     head.Pauta = settings.Pauta;
     head.Transportador = settings.Transportador;
     head.Representante = settings.Representante;
     head.Ecommerce = settings.ID;
-    head.StatusEcommerce = pedido.Status.StatusORM;
 
     head.Origem = TPedido::oriPedEcommerce;
     head.TipoPedido = tpPedidoCliente;
@@ -76,54 +75,27 @@ void TDAOPedido::FillHead(TPedido& head, const TIntegration& integration, const 
     head.PreVenda = 0;
     head.Usuario = 1;
     head.AtualizaEstEcommerce = tcSim;
-    head.DataInclusao = integration.Now();
 
     head.Integracao = pedido.Integracao;
     head.Colaborador = colaborador;
     head.Emissao = pedido.Emissao;
     head.Obs = pedido.Observacao;
     head.TotalPedido = pedido.Total;
-    head.Desconto = pedido.Desconto;
-    head.PercDesconto = pedido.PercentualDesconto;
-    head.PercAcrescimo = pedido.PercentualAcrescimo;
-    head.ValorFrete = pedido.Frete;
-    head.SituacaoFrete = pedido.Frete > Currency() ? sftPago : sftAPagar;
-    head.FormaPagto = pedido.Pagamento.ORMForma;
-    head.CondicaoPagto = pedido.Pagamento.ORMCondicao;
-    head.ObsFinanceira = pedido.Pagamento.GetObservacao();
 }
 
-void TDAOPedido::Filial(const TIntegration& integration, const TVOPedido& pedido)
+void TDAOPedido::Filial(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido,
+                        const QList<TOrderLine>& lines)
 {
-    const TVOCliente cliente = pedido.Cliente.Cut({});
-    TDAOCliente::Cadastrar(integration, cliente);
-    const int codigo = InsertBranchHead(integration, BranchColumns(pedido, cliente));
-
-    const TFoundItems items = TDAOEcommerceEstoque::BuscarItens(integration, pedido.Items);
-    for (const TOrderLine& line : items.Lines)
+    rules.FindBuyer(integration, pedido.Cliente);
+    const TFirebirdParams shared{{"PED_DTE", pedido.Emissao},
+                                 {"PED_IDE", pedido.Integracao},
+                                 {"PED_NRO", QString::number(pedido.Integracao)},
+                                 {"PED_INC", pedido.Cliente.Documento},
+                                 {"PED_TOT", QVariant::fromValue(pedido.Total)},
+                                 {"PED_OBS", pedido.Observacao}};
+    const int codigo = InsertBranchHead(integration, shared + rules.BranchColumns(pedido));
+    for (const TOrderLine& line : lines)
         InsertBranchItem(integration, codigo, line);
-    if (!items.Unknown.isEmpty())
-        integration.Log(Format("Pedido %d: %s", pedido.Integracao, items.DescribeUnknown()));
-}
-
-TFirebirdParams TDAOPedido::BranchColumns(const TVOPedido& pedido, const TVOCliente& cliente)
-{
-    return {{"PED_DTE", pedido.Emissao},
-            {"PED_IDE", pedido.Integracao},
-            {"PED_NRO", QString::number(pedido.Integracao)},
-            {"PED_IDF", pedido.Integracao},
-            {"PED_STS", pedido.Status.Id},
-            {"PED_TPC", cliente.GetTipoDocumento()},
-            {"PED_INC", cliente.Documento},
-            {"PED_NOM", cliente.Nome},
-            {"PED_FUN", {}},
-            {"PED_EFPD", pedido.Pagamento.GetDescricao()},
-            {"PED_EQTP", pedido.Pagamento.GetQuantidadeParcela()},
-            {"PED_TOT", QVariant::fromValue(pedido.Total)},
-            {"PED_ACR", QVariant::fromValue(pedido.Acrescimo)},
-            {"PED_DES", QVariant::fromValue(pedido.Desconto)},
-            {"PED_VFR", QVariant::fromValue(pedido.Frete)},
-            {"PED_OBS", pedido.Observacao}};
 }
 
 int TDAOPedido::InsertBranchHead(const TIntegration& integration, const TFirebirdParams& columns)
@@ -142,31 +114,32 @@ void TDAOPedido::InsertBranchItem(const TIntegration& integration, int pedido, c
 {
     integration.ExecSQL(
         "insert into PEDIDOITENS (PEI_COD, PEI_PED, PEI_IDE, PEI_PRO, PEI_TAM, PEI_QTS, PEI_QTD, PEI_PRU, PEI_EST) "
-        "values (gen_id(GEN_PEI_COD, 1), :PED, :IDE, :PRO, :TAM, :QTD, :QTD, :PRU, 'S')",
+        "values (gen_id(GEN_PEI_COD, 1), :PED, :IDE, :PRO, :TAM, :QTS, :QTD, :PRU, 'S')",
         {{"PED", pedido},
          {"IDE", line.Integracao},
          {"PRO", line.Produto},
          {"TAM", line.Tamanho},
+         {"QTS", line.Solicitada.value_or(line.Quantidade)},
          {"QTD", line.Quantidade},
          {"PRU", QVariant::fromValue(line.Valor)}});
 }
 
 QList<TVOPedido> TDAOPedido::Status(const TIntegration& integration)
 {
-    return OpenOrdersOf(
-        integration.Open(integration.Settings.isMatriz()
-                             ? "select PED_COD, PED_INT from PEDIDO where PED_EMP = :EMP and PED_ORI = 20 and PED_ECS "
-                               "< 2 and PED_ECM = :ECO"
-                             : "select PED_COD, PED_IDE from PEDIDO where PED_SIT in ('N', 'D') and PED_ECO = :ECO"));
+    const QString sql = integration.Settings.isMatriz()
+                            ? "select PED_COD, PED_INT from PEDIDO "
+                              "where PED_EMP = :EMP and PED_ORI = 20 and PED_ECS < 2 and PED_ECM = :ECO"
+                            : "select PED_COD, PED_IDE from PEDIDO where PED_SIT in ('N', 'D') and PED_ECO = :ECO";
+    return OpenOrdersOf(integration.Open(sql), TEnumTipoImportacao::Pedido);
 }
 
-void TDAOPedido::Atualizar(const TIntegration& integration, const TVOPedido& pedido)
+void TDAOPedido::Atualizar(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido)
 {
     const TVOPedidoStatus& status = pedido.Status;
     if (integration.Settings.isMatriz()) {
         TPedido head(integration.Erp);
         head.StatusEcommerce = status.StatusORM;
-        head.Situacao = status.SituacaoORM == spErro ? spDigitacao : status.SituacaoORM;
+        rules.FillOrderSituation(head, status);
         head.Where = Format(" PED_COD = %d", pedido.Codigo);
         return head.GeraLancto(tmUpdate);
     }
@@ -176,11 +149,13 @@ void TDAOPedido::Atualizar(const TIntegration& integration, const TVOPedido& ped
                         {{"STS", status.Id}, {"SIT", status.GetSituacaoAsString()}, {"COD", pedido.Codigo}});
 }
 
-QList<TVOPedido> OpenOrdersOf(const TFirebirdRows& rows)
+QList<TVOPedido> OpenOrdersOf(const TFirebirdRows& rows, TEnumTipoImportacao kind)
 {
     QList<TVOPedido> orders;
     for (const TFirebirdRow row : rows)
-        orders.append({.Integracao = row.Field(1).AsInteger(), .Codigo = row.Field(0).AsInteger()});
+        orders.append({.Integracao = row.Field(1).AsInteger(),
+                       .Codigo = row.Field(0).AsInteger(),
+                       .IsSale = kind == TEnumTipoImportacao::Venda});
     return orders;
 }
 

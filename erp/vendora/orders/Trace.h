@@ -28,6 +28,7 @@ enum class TOrderEvent {
     AfterFurtherSize,
     Committed,
     RolledBack,
+    Interrupted,
     BeforeImportDate,
     AfterImportDate,
     StatusWritten
@@ -35,3 +36,6 @@ enum class TOrderEvent {
 
 /// The lines for each event; "%s" stands for its value.
 using TOrderTexts = std::map<TOrderEvent, QStringList>;
+
+/// Adds the lines that all shops with such a log share, for the events that `texts` does not name.
+TOrderTexts WithUsualTexts(TOrderTexts texts);

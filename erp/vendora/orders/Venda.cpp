@@ -8,42 +8,8 @@ namespace {
 constexpr int MovimentoVenda = 4;
 constexpr int FormaBoleto = 4;
 
-void GravaTotais(const TIntegration& integration, int movimento, const TVOPedido& pedido, const TSaleSums& sums)
-{
-    TMovimento head(integration.Erp);
-    head.Total = sums.Goods + pedido.Frete + pedido.Acrescimo;
-    head.TotalProdutos = sums.UnitPrices;
-    head.TotalProdutosAdicional = sums.Goods;
-    head.DescontoAdicional = Currency();
-    head.PercDescontoAdicional = Currency();
-    head.Desconto = pedido.Desconto;
-    head.PercDesconto = PercentualComercial(pedido.Desconto, sums.UnitPrices);
-    head.Acrescimo = pedido.Acrescimo;
-    head.PercAcrescimo = Percentual(pedido.Acrescimo, sums.Goods);
-    head.Where = Format(" MOV_COD = %d", movimento);
-    head.GeraLancto(tmUpdate);
-}
-
-} // namespace
-
-void TDAOVenda::Gerar(const TIntegration& integration, const TVOPedido& pedido)
-{
-    const QList<TOrderLine> lines = RequireLines(integration, pedido);
-
-    TMovimento head(integration.Erp);
-    FillHead(head, integration, pedido, TDAOCliente::Cadastrar(integration, pedido.Cliente.Cut({})));
-    head.GeraLancto(tmInsert);
-    const TSaleSums sums = GravaItens(integration, head, lines);
-
-    // A sale's delivery row has room for a longer street, and takes no complement.
-    if (!pedido.Cliente.Entrega.Rua.isEmpty())
-        GravaEntregaVenda(integration, head.Codigo, pedido.Cliente.Cut({.Rua = 59, .Complemento = 0}));
-    if (pedido.Status.StatusORM == seAprovado)
-        GravaParcelas(integration, head, pedido.Frete + sums.Goods - pedido.Desconto, head.NumeroParcelas);
-    GravaTotais(integration, head.Codigo, pedido, sums);
-}
-
-void TDAOVenda::FillHead(TMovimento& head, const TIntegration& integration, const TVOPedido& pedido, int colaborador)
+/// What the head is for every shop.
+void FillHead(TMovimento& head, const TIntegration& integration, const TVOPedido& pedido, int colaborador)
 {
     const TVOEcommerce& settings = integration.Settings;
     head.Codigo = 0;
@@ -64,7 +30,6 @@ void TDAOVenda::FillHead(TMovimento& head, const TIntegration& integration, cons
     head.TipoItemNF = tinfCategoriaValor;
     head.ComEntrada = tcNao;
     head.FreteTransporte = Currency();
-    head.DescontoAdicional = Currency();
 
     head.Integracao = pedido.Integracao;
     head.Colaborador = colaborador;
@@ -73,16 +38,15 @@ void TDAOVenda::FillHead(TMovimento& head, const TIntegration& integration, cons
     head.Emissao = pedido.Emissao;
     head.Observacao = pedido.Observacao;
     head.Desconto = pedido.Desconto;
+    head.DescontoAdicional = pedido.DescontoAdicional;
     head.Acrescimo = pedido.Acrescimo;
-    head.PercAcrescimo = pedido.PercentualAcrescimo;
     head.FreteReal = pedido.Frete;
-    head.SituacaoFrete = pedido.Frete > Currency() ? sftPago : sftAPagar;
+    head.SituacaoFrete = pedido.GetSituacaoFrete();
     head.FormaPagto = pedido.Pagamento.ORMForma;
     head.CondicaoPagto = pedido.Pagamento.ORMCondicao;
-    head.NumeroParcelas = pedido.Pagamento.GetQuantidadeParcela();
 }
 
-TSaleSums TDAOVenda::GravaItens(const TIntegration& integration, const TMovimento& head, const QList<TOrderLine>& lines)
+TSaleSums GravaItens(const TIntegration& integration, const TMovimento& head, const QList<TOrderLine>& lines)
 {
     TSaleSums sums;
     for (const TOrderLine& line : lines) {
@@ -94,8 +58,9 @@ TSaleSums TDAOVenda::GravaItens(const TIntegration& integration, const TMoviment
         item.LocalDeposito = head.LocalDeposito;
         item.Emissao = head.Situacao == tsmCancelado ? QDateTime() : head.Emissao.Get();
         item.Produto = line.Produto;
-        item.Grade = line.Grade;
-        item.Qtde[line.Tamanho] = line.Quantidade;
+        item.Grade = line.Grade.value_or(0);
+        if (line.Tamanho <= SizeCount)
+            item.Qtde[line.Tamanho] = line.Quantidade;
         item.Quantidade = line.Quantidade;
         item.Situacao = tsmSaida;
         item.TipoEstoque = teProprio;
@@ -109,8 +74,10 @@ TSaleSums TDAOVenda::GravaItens(const TIntegration& integration, const TMoviment
     return sums;
 }
 
-void TDAOVenda::GravaParcelas(const TIntegration& integration, const TMovimento& head, Currency total, int parcelas)
+/// In whole cents; the first instalment takes what does not divide.
+void GravaParcelas(const TIntegration& integration, const TMovimento& head, Currency total)
 {
+    const int parcelas = head.NumeroParcelas;
     constexpr qint64 Cent = Currency::Scale / 100;
     const Currency common = Currency::FromScaled(total.Scaled() / parcelas / Cent * Cent);
     const QDate today = integration.Today();
@@ -128,22 +95,57 @@ void TDAOVenda::GravaParcelas(const TIntegration& integration, const TMovimento&
     }
 }
 
+void GravaTotais(const TIntegration& integration, const TOrderRules& rules, int movimento, const TVOPedido& pedido,
+                 const TSaleSums& sums)
+{
+    TMovimento head(integration.Erp);
+    head.Total = sums.Goods + pedido.Frete + pedido.Acrescimo;
+    head.TotalProdutosAdicional = sums.Goods;
+    head.PercDesconto = PercentualComercial(pedido.Desconto, sums.UnitPrices);
+    head.PercDescontoAdicional = PercentualComercial(pedido.DescontoAdicional, sums.UnitPrices);
+    head.Desconto = pedido.Desconto;
+    head.DescontoAdicional = pedido.DescontoAdicional;
+    head.Acrescimo = pedido.Acrescimo;
+    rules.FillSaleTotals(head, pedido, sums);
+    head.Where = Format(" MOV_COD = %d", movimento);
+    head.GeraLancto(tmUpdate);
+}
+
+} // namespace
+
+void TDAOVenda::Gerar(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido,
+                      const QList<TOrderLine>& lines)
+{
+    TMovimento head(integration.Erp);
+    FillHead(head, integration, pedido, rules.FindBuyer(integration, pedido.Cliente));
+    rules.FillSale(head, integration, pedido);
+    head.GeraLancto(tmInsert);
+    const TSaleSums sums = GravaItens(integration, head, lines);
+
+    if (!pedido.Cliente.Entrega.Rua.isEmpty())
+        GravaEntregaVenda(integration, head.Codigo, pedido.Cliente.Cut(rules.Widths.SaleDelivery));
+    if (rules.HasInstalments(pedido, sums))
+        GravaParcelas(integration, head, pedido.Frete + sums.Goods - pedido.Desconto - pedido.DescontoAdicional);
+    GravaTotais(integration, rules, head.Codigo, pedido, sums);
+}
+
 QList<TVOPedido> TDAOVenda::Status(const TIntegration& integration)
 {
     if (!integration.Settings.isMatriz())
         return {};
     return OpenOrdersOf(integration.Open("select MOV_COD, MOV_INT from MOVIMENTO "
-                                         "where MOV_EMP = :EMP and MOV_ORI = 20 and MOV_ECS < 2 and MOV_INT2 = :ECO"));
+                                         "where MOV_EMP = :EMP and MOV_ORI = 20 and MOV_ECS < 2 and MOV_INT2 = :ECO"),
+                        TEnumTipoImportacao::Venda);
 }
 
-void TDAOVenda::Atualizar(const TIntegration& integration, const TVOPedido& pedido)
+void TDAOVenda::Atualizar(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido)
 {
     if (!integration.Settings.isMatriz())
         return;
     TMovimento head(integration.Erp);
     head.StatusEcommerce = pedido.Status.StatusORM;
+    rules.FillSaleSituation(head, pedido.Status);
     if (pedido.Status.StatusORM == seCancelado) {
-        head.Situacao = tsmCancelado;
         TMovimentoItens items(integration.Erp);
         items.Emissao = QDate();
         items.Where = Format(" MOI_MOV = %d", pedido.Codigo);

@@ -47,6 +47,7 @@ struct TVOEcommerce {
     /// The one invoice to send, whether it was sent before or not; 0 for all that are pending.
     int NotaFiscal = 0;
 
+    bool ImportsSales() const { return TipoImportacao == TEnumTipoImportacao::Venda; }
     bool SendsPrices() const { return SincronizaPauta == u'S'; }
     bool SendsStock() const { return SincronizaEstoque == u'S'; }
 

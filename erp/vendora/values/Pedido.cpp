@@ -58,6 +58,11 @@ void TVOCliente::SetDocumento(const QString& text)
     Documento = SomenteNumeros(text);
 }
 
+QString TVOCliente::GetTipoDocumento() const
+{
+    return !TipoDocumento.isEmpty() ? TipoDocumento : Documento.size() == 11 ? "CPF" : "CNPJ";
+}
+
 void TVOCliente::SetTelefoneDDD(const QString& text)
 {
     SplitPhone(text, TelefoneDDD, Telefone);
@@ -107,6 +112,14 @@ QDateTime ReadBuyerDate(const QString& text)
     if (const std::optional<qint64> seconds = TryStrToInt64(text))
         return QDateTime::fromSecsSinceEpoch(*seconds, Qt::UTC);
     return text.contains('/') ? ReadShortDate(text) : ReadISO8601(text);
+}
+
+Currency ReadAmount(const QString& text)
+{
+    const std::optional<Currency> amount = Currency::TryParse(text);
+    if (!amount)
+        throw EConvertError(Format("'%s' não é um valor válido", text));
+    return *amount;
 }
 
 Currency FromCents(qint64 cents)

@@ -24,6 +24,7 @@ struct TVOPedidoStatus {
 
     /// "X" for a situation without a code.
     QString GetSituacaoAsString() const;
+    QString DescribeUnmapped() const { return "Status Ecommerce '" + Id + "' não cadastrado, verifique!"; }
 };
 
 struct TVOPagamento {
@@ -64,6 +65,8 @@ struct TVOEndereco {
 struct TVOCliente {
     /// CPF or CNPJ, digits only.
     QString Documento = {};
+    /// Where the shop says which of the two it is; otherwise its length does.
+    QString TipoDocumento = {};
     QString RG = {};
     QString Email = {};
     QDateTime Nascimento = {};
@@ -79,9 +82,14 @@ struct TVOCliente {
     TVOEndereco Endereco = {};
     TVOEndereco Entrega = {};
     TVOEndereco Cobranca = {};
+    /// Where the buyer usually has goods sent, if the shop tells that apart from this order's address.
+    std::optional<TVOEndereco> EntregaHabitual = {};
+    int Privilegio = 0;
 
     void SetDocumento(const QString& text);
-    QString GetTipoDocumento() const { return Documento.size() == 11 ? "CPF" : "CNPJ"; }
+    QString GetTipoDocumento() const;
+    /// "S" for a company.
+    QString GetContribuinte() const { return GetTipoDocumento() == "CPF" ? "N" : "S"; }
     /// The first two digits are the area code, which counts only with a number behind it.
     void SetTelefoneDDD(const QString& text);
     void SetCelularDDD(const QString& text);
@@ -97,9 +105,20 @@ struct TVOPedidoItem {
     int Quantidade = 0;
     /// Of one piece.
     Currency Valor = {};
+    /// What was asked for, where that is not `Quantidade`.
+    std::optional<int> Solicitada = {};
+    /// From a shop that knows the ERP's code of the product and the position of the size.
+    int ProdutoErp = 0;
+    int TamanhoErp = 0;
 
     /// For log and mail.
     QString Describe() const;
+};
+
+/// A shop knows a seller by the ERP's code or by the nickname, if at all.
+struct TVOVendedor {
+    std::optional<int> Codigo = {};
+    QString Apelido = {};
 };
 
 struct TVOPedido {
@@ -107,11 +126,15 @@ struct TVOPedido {
     int Integracao = 0;
     /// The ERP's code of the order or sale, once it has one.
     int Codigo = 0;
+    bool IsSale = false;
     QDate Emissao = {};
     Currency Total = {};
     Currency Desconto = {};
+    /// That of a coupon.
+    Currency DescontoAdicional = {};
     Currency Acrescimo = {};
     Currency PercentualDesconto = {};
+    Currency PercentualDescontoAdicional = {};
     Currency PercentualAcrescimo = {};
     Currency Frete = {};
     QString Observacao = {};
@@ -119,6 +142,17 @@ struct TVOPedido {
     TVOPagamento Pagamento = {};
     TVOCliente Cliente = {};
     QList<TVOPedidoItem> Items = {};
+    TVOVendedor Vendedor = {};
+
+    // Only the maker's store has these.
+
+    /// Of the user who entered the order.
+    QString DocumentoOrigem = {};
+    int Filial = 0;
+    int FilialEntrega = 0;
+    int PreVenda = 0;
+
+    TSituacaoFrete GetSituacaoFrete() const { return Frete > Currency() ? sftPago : sftAPagar; }
 
     // For these two an empty text is today, and an unreadable one raises EConvertError.
 
@@ -132,6 +166,8 @@ struct TVOPedido {
 /// A buyer's date as "dd/mm/yyyy", in ISO 8601 or in seconds since 1970; invalid when it is none of these.
 QDateTime ReadBuyerDate(const QString& text);
 
+/// Raises EConvertError for a text that is no number.
+Currency ReadAmount(const QString& text);
 Currency FromCents(qint64 cents);
 /// `part` in percent of `whole`, halves rounded to even; 0 when the whole is 0.
 Currency Percentual(Currency part, Currency whole);

@@ -1,7 +1,7 @@
 #include "erp/vendora/adapters/Orders.h"
 #include "erp/vendora/adapters/nitro/Session.h"
+#include "erp/vendora/orders/Feedback.h"
 #include "erp/vendora/orders/Pedido.h"
-#include "erp/vendora/stock/Marks.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Variants.h"
@@ -59,26 +59,19 @@ QList<getpedido> GetOrders(TNitroSession& nitro, qint64 after, qint64 status)
     }
 }
 
-Currency Amount(const TXSDecimal& decimal)
-{
-    const std::optional<Currency> amount = Currency::TryParse(decimal.DecimalString);
-    if (!amount)
-        throw EConvertError(Format("'%s' não é um valor válido", decimal.DecimalString));
-    return *amount;
-}
-
 void WriteOrder(const TNitroSession& nitro, const getpedido& order)
 {
-    const int codigo = TDAOPedido::InsertBranchHead(nitro, {{"PED_DTE", order.data},
-                                                            {"PED_IDE", order.id},
-                                                            {"PED_NRO", QString::number(order.cod)},
-                                                            {"PED_STS", QString::number(order.status)},
-                                                            {"PED_TPC", order.clitip},
-                                                            {"PED_INC", order.cliinf},
-                                                            {"PED_NOM", order.clinome.left(50)},
-                                                            {"PED_TOT", QVariant::fromValue(Amount(order.vltot))},
-                                                            {"PED_IDF", order.ped_idf},
-                                                            {"PED_FUN", order.vendedor}});
+    const int codigo =
+        TDAOPedido::InsertBranchHead(nitro, {{"PED_DTE", order.data},
+                                             {"PED_IDE", order.id},
+                                             {"PED_NRO", QString::number(order.cod)},
+                                             {"PED_STS", QString::number(order.status)},
+                                             {"PED_TPC", order.clitip},
+                                             {"PED_INC", order.cliinf},
+                                             {"PED_NOM", order.clinome.left(50)},
+                                             {"PED_TOT", QVariant::fromValue(ReadAmount(order.vltot.DecimalString))},
+                                             {"PED_IDF", order.ped_idf},
+                                             {"PED_FUN", order.vendedor}});
     nitro.Log(Format("Atualizando o pedido -> %d", codigo));
     for (const getitemped& item : order.itens.item) {
         const std::optional<int> produto = nitro.FindProduct(item.cod, item.cor);
@@ -87,19 +80,19 @@ void WriteOrder(const TNitroSession& nitro, const getpedido& order)
                              item.cor));
             continue;
         }
-        const TVOPedidoItem sold{.Integracao = item.id, .Quantidade = VarToInt(item.qtd), .Valor = Amount(item.vlunit)};
+        const TVOPedidoItem sold{
+            .Integracao = item.id, .Quantidade = VarToInt(item.qtd), .Valor = ReadAmount(item.vlunit.DecimalString)};
         TDAOPedido::InsertBranchItem(nitro, codigo, {sold, *produto, 0, VarToInt(item.tam)});
     }
 }
 
-setPedidos StatusMessage(const TFirebirdRows& rows)
+setPedidos StatusMessage(const QList<TOrderChange>& changes)
 {
     QList<setpedido> orders;
-    for (const TFirebirdRow row : rows) {
-        if (const qint64 id = row["PED_IDE"].AsInt64(); orders.isEmpty() || orders.last().id != id)
-            orders.append({.id = id, .status = row["PED_STS"].AsInt64()});
-        if (!row["PEI_IDE"].IsNull())
-            orders.last().itens.item.append({.id = row["PEI_IDE"].AsInt64(), .qtd = row["PEI_QTD"].AsInt64()});
+    for (const TOrderChange& order : changes) {
+        orders.append({.id = order.Integracao, .status = order.Status});
+        for (const TItemChange& item : order.Items)
+            orders.last().itens.item.append({.id = item.Integracao, .qtd = item.Fulfilled});
     }
     return {{orders}};
 }
@@ -148,21 +141,12 @@ QString ImportaPedidosNitro(TShopSession& session)
 
 QString AtualizaPedidosNitro(TShopSession& session)
 {
-    const TChanges<TFirebirdRows> changes =
-        ReadMarkedChanges(session, "select max(PED_UAT) from PEDIDO where PED_ECO = :ECO",
-                          "select PED_UAT, PED_IDE, PED_STS, PEI_IDE, PEI_QTD from PEDIDO "
-                          "left join ECOMMERCE on ECO_COD = PED_ECO "
-                          "left join PEDIDOITENS on PEI_PED = PED_COD and PEI_UAT > coalesce(ECO_UAP, 0) "
-                          "where PED_ECO = :ECO and PED_UAT > coalesce(ECO_UAP, 0) and PED_UAT <= :UPTO "
-                          "order by PED_UAT, PED_COD, PEI_COD");
-    const TFirebirdRows& rows = changes.Rows;
-    if (rows.IsEmpty())
+    const TOrderChanges changes = ReadOrderChanges(session);
+    if (changes.Rows.isEmpty())
         return {};
-    if (!TNitroSession::Of(session).Port.set_pedido(session.Settings.Token, StatusMessage(rows)))
+    if (!TNitroSession::Of(session).Port.set_pedido(session.Settings.Token, StatusMessage(changes.Rows)))
         session.Log("A Nitro não confirmou o status dos pedidos.");
-    if (changes.Complete)
-        session.RunLocked(
-            [&] { MoveMark(session, "ECO_UAP", rows.Row(rows.GetRecordCount() - 1)["PED_UAT"].AsInt64()); });
+    ConfirmOrderChanges(session, changes, changes.Rows.last());
     return {};
 }
 

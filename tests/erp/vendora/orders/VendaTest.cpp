@@ -64,7 +64,7 @@ protected:
         Order.Cliente.SetDocumento("123.456.789-09");
     }
 
-    bool Save(const TIntegration& integration)
+    TSavedOrder Save(const TIntegration& integration)
     {
         return TControllerPedido::salvar(integration, TDAOPedidoStatus(integration), Order);
     }
@@ -90,7 +90,7 @@ TEST_F(Writer, ASalesSurchargeIsAnAmountAndItsDiscountRoundsHalvesUp)
     Save(sales);
     Order.Integracao = 3;
     Order.Status.Id = "unheard-of";
-    EXPECT_FALSE(Save(sales));
+    EXPECT_RAISES(Save(sales), EOrderRefused, "Status Ecommerce 'unheard-of' não cadastrado, verifique!");
 
     EXPECT_THAT(
         Site.Rows("select MOV_TOT, MOV_TOP, MOV_TOD, MOV_ACR, MOV_PAC, MOV_PDE from MOVIMENTO order by MOV_INT"),
@@ -109,13 +109,12 @@ TEST_F(BranchWriter, AnOrderIsWrittenOnceWithoutItsUnknownItemsAndFollowsItsStat
     Site.Run("insert into ECOMMERCESTATUS values (7, 'paid', 'Pago', 'A', 'A', 'S')");
     const TIntegration branch(*Site.Erp, {.ID = 7, .Filial = 2}, Site.Options, Log);
     Order.Items.append({.ProdutoComposto = "X1", .Integracao = 999, .Quantidade = 1});
-    Save(branch);
-    Save(branch);
+    EXPECT_EQ(Save(branch).LeftOut, "Item sem produto no ERP: 999 (X1)");
+    EXPECT_FALSE(Save(branch).IsNew);
 
     EXPECT_EQ(Site.Value("select PED_NRO, PED_STS, PED_INC, PED_EQTP, CLI_RAZ, PEI_PRO, PEI_TAM, PEI_QTD, PEI_PRU "
                          "from PEDIDO, PEDIDOITENS, CLIENTE"),
               "1 processing 12345678909 1 Ana 101 2 4 32");
-    EXPECT_THAT(Site.Log(), ElementsAre("Pedido 1: Item sem produto no ERP: 999 (X1)"));
 
     TVOPedido open = TControllerPedido::status(branch).value(0);
     open.Status.Id = "paid";
