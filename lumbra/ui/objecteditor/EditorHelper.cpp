@@ -79,7 +79,7 @@ void TObjectEditorHelper::ReplaceBuffer(QObject* source)
 {
     const auto trace = TLogging::BeginProc("TObjectEditorHelper.InitializeBuffer");
     std::shared_ptr<QObject> owned = !source ? CreateClass(FSourceClass) : FBuffered ? CloneObject(source) : nullptr;
-    std::unique_ptr<QObject> original = source && FBuffered && !CustomApplyChanges ? CloneObject(source) : nullptr;
+    std::unique_ptr<QObject> original = source && FBuffered ? CloneObject(source) : nullptr;
     auto* buffer = CheckedCast<TNotifyPropertyChanged>(owned ? owned.get() : source);
     if (FContext)
         FContext->SetDefault(buffer);
@@ -126,6 +126,11 @@ QList<TEditorHelper*> TObjectEditorHelper::EditorHelpers() const
 bool TObjectEditorHelper::HasPendingEdit() const
 {
     return std::ranges::any_of(EditorHelpers(), &TEditorHelper::HasPendingEdit);
+}
+
+bool TObjectEditorHelper::IsEdited() const
+{
+    return HasPendingEdit() || (FOriginal && !SameObjectProperties(FBuffer, FOriginal.get()));
 }
 
 void TObjectEditorHelper::EndEdits()
@@ -214,6 +219,8 @@ void TObjectEditorHelper::Cancel(QObject*)
         if (FOriginal)
             FOriginal = CloneObject(source);
         BufferPropertyChange(FBuffer, {});
+    } else if (!source && FBuffered && !FRetired) {
+        Reload();
     }
     OnCancelChanges(this);
 }

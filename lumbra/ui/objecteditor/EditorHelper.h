@@ -61,6 +61,10 @@ public:
     /// Another source discards the edits.
     void SetSource(QObject* value);
     QObject* GetBuffer() const { return FBuffer; }
+    /// The user has changed the clone of the source, or is typing into it; what others did to the source doesn't count.
+    bool IsEdited() const;
+    /// Discards the edits, and shows the source as it is now.
+    void Reload() { ReplaceBuffer(GetSource()); }
     bool GetBuffered() const { return FBuffered; }
     void SetBuffered(bool value);
 
@@ -73,6 +77,7 @@ public:
     /// After a failure the edits are still there.
     Q_INVOKABLE void Apply(QObject* Sender);
     Q_INVOKABLE void Ok(QObject* Sender) { Apply(Sender); }
+    /// Without a source, the buffer is a new object again.
     Q_INVOKABLE void Cancel(QObject* Sender);
     /// Asks first. Only for a buffer that is an IResetable.
     Q_INVOKABLE void Reset(QObject* Sender);

@@ -20,7 +20,10 @@
 #include "lumbra/views/database/DbPropertiesViewFactory.h"
 #include "lumbra/views/log/LogView.h"
 #include "lumbra/views/records/RecordEditor.h"
+#include "lumbra/views/design/DesignViewFactory.h"
+#include "lumbra/views/design/ItemViewModels.h"
 #include "lumbra/views/sql/SQLViewFactory.h"
+#include "lumbra/views/text/TextViewFactories.h"
 #include "lumbra/views/tree/MetadataAdapter.h"
 #include "lumbra/views/window/MainViewFactory.h"
 #include "platform/ui/LookAndFeel.h"
@@ -62,6 +65,11 @@ void RegisterViewFactories(TViewFactories& views, TLookAndFeel& look)
     views.RegisterViewFactoryClass(std::make_unique<TLumbraLogViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraMainViewFactory>(look));
     views.RegisterViewFactoryClass(std::make_unique<TLumbraSQLViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraDDLViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraDesignViewFactory>(views));
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraTableDesignViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraViewDesignViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraVirtualTableDesignViewFactory>());
 }
 
 } // namespace
@@ -87,6 +95,7 @@ void TLumbraProgram::StartRooms()
     StartObjectEditor(FStartup);
     StartOptions(FStartup);
     StartTools(FStartup);
+    RegisterItemViewModels(FStartup);
     RegisterShellServices(FStartup);
 
     FViews = &FStartup.Keep(std::make_unique<TViewFactories>());

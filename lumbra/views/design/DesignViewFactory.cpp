@@ -1,0 +1,54 @@
+#include "lumbra/views/design/DesignViewFactory.h"
+
+#include "lumbra/ui/settings/Settings.h"
+#include "lumbra/views/design/EditorContexts.h"
+
+namespace {
+
+template <class Context>
+void BindDesigner(TObjectDesignViewModel& viewModel, TLumbraObjectDesignView& view, TLumbraMainViewModel& main,
+                  const QString& identifier)
+{
+    TMetadataList* databases = main.GetMetadataList();
+    view.Initialize(viewModel.GetSourceClass(), std::make_shared<Context>(*databases), identifier);
+    BindProperties(&viewModel, &view, {"Source", "Visible"});
+    BindProperties(&view, &viewModel, {"Target"}, "OnChange");
+    BindProperties(databases, &viewModel, {"CurrentMetadata"});
+    BindEvents(&view, databases,
+               {{"BeforeApplyChanges", "EditorBeforeApplyChanges"}, {"AfterApplyChanges", "EditorAfterApplyChanges"}});
+    BindEvents(&view, &viewModel, {{"OnApplyChanges", "EditorApply"}});
+    BindEvents(&view, &main, {{"OnCancelChanges", "EditorCancelChanges"}});
+    BindEvents(&viewModel, &view, {{"OnResetTab", "ResetTab"}});
+    BindEvents(databases, &view, {{"AfterRefresh", "MetadataAfterRefresh"}});
+}
+
+} // namespace
+
+void TLumbraDesignViewFactory::Bind(TLumbraDesignViewModel& viewModel, TLumbraDesignView& view,
+                                    TLumbraMainViewModel& main) const
+{
+    FViews.InitializeView(*viewModel.GetTableDesignViewModel(), view);
+    FViews.InitializeView(*viewModel.GetViewDesignViewModel(), view);
+    FViews.InitializeView(*viewModel.GetVirtualTableDesignViewModel(), view);
+    BindProperties(main.GetMetadataList(), &viewModel, {{"CurrentObject", "SourceObject"}});
+    BindProperties(&viewModel, &main, {{"Modified", "DesignModified"}});
+}
+
+void TLumbraTableDesignViewFactory::Bind(TLumbraTableDesignViewModel& viewModel, TLumbraObjectDesignView& view,
+                                         TLumbraMainViewModel& main) const
+{
+    BindDesigner<TSQLiteTableEditorContext>(viewModel, view, main, "TableDesign");
+    BindProperties(&main.Settings(), &view, {"ShowConstraintNames"});
+}
+
+void TLumbraViewDesignViewFactory::Bind(TLumbraViewDesignViewModel& viewModel, TLumbraObjectDesignView& view,
+                                        TLumbraMainViewModel& main) const
+{
+    BindDesigner<TSQLiteViewEditorContext>(viewModel, view, main, "ViewDesign");
+}
+
+void TLumbraVirtualTableDesignViewFactory::Bind(TLumbraVirtualTableDesignViewModel& viewModel,
+                                                TLumbraObjectDesignView& view, TLumbraMainViewModel& main) const
+{
+    BindDesigner<TSQLiteVirtualTableEditorContext>(viewModel, view, main, "VirtualTableDesign");
+}
