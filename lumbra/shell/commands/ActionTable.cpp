@@ -168,6 +168,12 @@ constexpr TActionRow Actions[] = {
     {"acSendFeedback", "Send Feedback", "pngSendFeedback"},
     {"acCheckForNewVersion", "Check For New Version", "pngCheckForNewVersion"},
     {"acHelpAbout", "About Lumbra", "pngHelpAbout"},
+
+    {"acViewSchemaTab", "Schema tab", "pngTab"},
+    {"acViewQueryBuilderTab", "Query builder tab", "pngTab"},
+    {"acViewExtensionsTab", "Extensions tab", "pngTab"},
+    {"acBuildSQL", "Build SQL", "pngNewSQLTab", OwnRule},
+    {"acBuildAndExecuteSQL", "Build and Execute SQL", "pngExecuteSQL", OwnRule},
 };
 // clang-format on
 

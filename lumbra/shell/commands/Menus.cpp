@@ -68,6 +68,7 @@ TEntries MainMenuEntries()
             "FileExit"}),
         SubMenu("View", "View", {
             "ViewTreePanel", "ViewDatabaseTab", "ViewDataTab", "ViewDDLTab", "ViewDesignTab", "ViewSQLTab",
+            "ViewSchemaTab", "ViewQueryBuilderTab", "ViewExtensionsTab",
             {"ViewSQLResults", "ViewSQLResults", "SQL tab results"}, "ViewLogTab"}),
         SubMenu("Database", "Database", {"DatabaseRefresh", "IntegrityCheck", "Vacuum", "ReindexAllTables"}),
         SubMenu("Object", "Object", {

@@ -1,7 +1,9 @@
 #include "lumbra/shell/commands/TabCommands.h"
 
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/commands/CommandState.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
+#include "lumbra/shell/tabs/QueryBuilderViewModel.h"
 #include "lumbra/shell/tabs/TabKinds.h"
 #include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -24,6 +26,8 @@ TTabCommands::TTabCommands(TLumbraMainViewModel& main) : TCommandGroup(main), FT
     AnswerWithScript("acSaveSQLScript", &TLumbraSQLViewModel::Save);
     AnswerWithScript("acSaveSQLScriptAs", [](TLumbraSQLViewModel& tab) { tab.SaveAs(); });
     Answer("acOpenSQLScript", [this] { OpenSQLScript(); });
+    AnswerWithBuiltSQL("acBuildSQL", [](TLumbraSQLViewModel&) {});
+    AnswerWithBuiltSQL("acBuildAndExecuteSQL", &TLumbraSQLViewModel::ExecuteSQL);
 
     Answer("acNewSQLTab", [this] { FTabs.NewSQLTab(); });
     AnswerWithScript("acCloseSQLTab", [this](TLumbraSQLViewModel& tab) { CloseLater({&tab}); });
@@ -37,6 +41,25 @@ void TTabCommands::AnswerWithScript(const QString& actionName, std::function<voi
         if (TLumbraSQLViewModel* tab = FTabs.SelectedSQLTab())
             handler(*tab);
     });
+}
+
+void TTabCommands::AnswerWithBuiltSQL(const QString& actionName, std::function<void(TLumbraSQLViewModel&)> handler)
+{
+    const auto build = [this, handler = std::move(handler)] {
+        TLumbraSQLViewModel& tab = FTabs.GetEmptySQLTab();
+        tab.SetSQL(BuiltSQL());
+        handler(tab);
+    };
+    Answer(actionName, build, [this](const TCommandState& state) { return state.NoDesign && !BuiltSQL().isEmpty(); });
+}
+
+QString TTabCommands::BuiltSQL() const
+{
+    for (const TViewModel* tab : FTabs.List()) {
+        if (const auto* builder = qobject_cast<const TLumbraQueryBuilderViewModel*>(tab))
+            return builder->GetSQL();
+    }
+    return {};
 }
 
 void TTabCommands::ShowSQLResults()

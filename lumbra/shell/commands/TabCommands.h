@@ -13,6 +13,9 @@ public:
 
 private:
     void AnswerWithScript(const QString& actionName, std::function<void(TLumbraSQLViewModel&)> handler);
+    /// The handler gets an SQL tab that holds the query builder's SQL.
+    void AnswerWithBuiltSQL(const QString& actionName, std::function<void(TLumbraSQLViewModel&)> handler);
+    QString BuiltSQL() const;
     void ShowSQLResults();
     void OpenSQLScript();
     void CloseOtherSQLTabs();

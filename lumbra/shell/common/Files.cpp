@@ -7,6 +7,7 @@
 #include "platform/rtl/StringList.h"
 #include "platform/rtl/Text.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QLibrary>
 
@@ -71,4 +72,10 @@ void AddToRecentList(const QString& fileName, TStringList& list)
     names.removeAll(fileName);
     names.prepend(fileName);
     list.SetLines(names.mid(0, MostRecentFiles));
+}
+
+void CreateFolder(const QString& folder)
+{
+    if (!QDir().mkpath(folder))
+        throw EStreamError(Localize("Failed to create folder: ") + folder);
 }

@@ -19,6 +19,9 @@ bool IsDatabaseFile(const QString& fileName);
 /// False for a file that is missing or no library. Loading a library runs its start-up code.
 bool LibraryExportsSymbol(const QString& fileName, const QString& symbol);
 
+/// With its parents, unless it exists. Raises EStreamError.
+void CreateFolder(const QString& folder);
+
 inline constexpr int MostRecentFiles = 10;
 
 /// Moves the name to the top of the list, and drops the oldest ones. Names compare with case, as files do.

@@ -244,17 +244,5 @@ void TLumbraSQLViewModel::UpdateFileNameCaption()
 
 std::optional<QString> ShowSQLFileDialog(IKeyValueSettings& storedValues, TFileDialogMode mode, const QString& fileName)
 {
-    const QString folderKey = "LastSQLScriptFolder";
-    const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
-    dialog->SetIsSaveDialog(mode == TFileDialogMode::Save);
-    dialog->SetOptions(dialog->GetOptions() | (mode == TFileDialogMode::Save ? ofOverwritePrompt : ofFileMustExist));
-    dialog->SetDefaultExt("*.sql");
-    dialog->SetFilter(Format("%s (*.sql)|*.sql|%s (*.*)|*.*", Localize("SQL files"), Localize("All files")));
-    const QFileInfo file(fileName);
-    dialog->SetInitialDir(file.isFile() ? file.absolutePath() : storedValues.GetValues(folderKey));
-    dialog->SetFileName(fileName);
-    if (!dialog->Execute())
-        return std::nullopt;
-    storedValues.SetValues(folderKey, QFileInfo(dialog->GetFileName()).absolutePath());
-    return dialog->GetFileName();
+    return ShowFileDialog({Localize("SQL files"), "*.sql", "LastSQLScriptFolder"}, storedValues, mode, fileName);
 }

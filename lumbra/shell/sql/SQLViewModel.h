@@ -3,6 +3,7 @@
 #include "lumbra/binding/ViewModel.h"
 #include "lumbra/schema/model/Metadata.h"
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
+#include "lumbra/shell/common/FileDialog.h"
 #include "lumbra/shell/sql/ScriptFile.h"
 #include "lumbra/sqlite/dataset/Query.h"
 
@@ -121,9 +122,6 @@ private:
     TScriptRun* FRun = nullptr;
 };
 
-enum class TFileDialogMode { Open, Save };
-
-/// Asks for a script file, starting in the folder of `fileName` or else in the one that was used last.
-/// Nothing when the user cancels.
+/// ShowFileDialog for a script.
 std::optional<QString> ShowSQLFileDialog(IKeyValueSettings& storedValues, TFileDialogMode mode,
                                          const QString& fileName = {});

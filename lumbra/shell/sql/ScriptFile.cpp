@@ -2,6 +2,7 @@
 
 #include "lumbra/core/AppFolders.h"
 #include "lumbra/core/files/FileTools.h"
+#include "lumbra/shell/common/Files.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"
@@ -26,12 +27,6 @@ qint64 UntitledNumber(const QString& fileName)
 bool IsUntitledIn(const QString& folder, const QFileInfo& file)
 {
     return UntitledNumber(file.fileName()) > 0 && file.absoluteDir() == QDir(folder);
-}
-
-void CreateFolder(const QString& folder)
-{
-    if (!QDir().mkpath(folder))
-        throw EStreamError(Localize("Failed to create folder: ") + folder);
 }
 
 /// Exclusively: another program may be looking for a free number just now.

@@ -7,6 +7,9 @@
 #include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
+#include "lumbra/shell/tabs/QueryBuilderViewModel.h"
+#include "lumbra/shell/tabs/SchemaViewModel.h"
+#include "lumbra/shell/tools/extensions/ExtensionsViewModel.h"
 #include "lumbra/ui/settings/Settings.h"
 
 namespace {
@@ -45,6 +48,9 @@ const std::vector<TTabKind>& TabKinds()
         {TClass::Of<TLumbraDesignViewModel>(), "acViewDesignTab", AtStart, CreatePlain<TLumbraDesignViewModel>},
         {TClass::Of<TLumbraSQLViewModel>(), "acViewSQLTab", AtStart, CreateSQLTab},
         {TClass::Of<TLumbraLogViewModel>(), "acViewLogTab", OnDemand, CreatePlain<TLumbraLogViewModel>},
+        {TClass::Of<TLumbraSchemaViewModel>(), "acViewSchemaTab", OnDemand, CreatePlain<TLumbraSchemaViewModel>},
+        {TClass::Of<TLumbraQueryBuilderViewModel>(), "acViewQueryBuilderTab", OnDemand, CreatePlain<TLumbraQueryBuilderViewModel>},
+        {TClass::Of<TLumbraExtensionsViewModel>(), "acViewExtensionsTab", OnDemand, CreatePlain<TLumbraExtensionsViewModel>},
     };
     return kinds;
 }

@@ -22,6 +22,8 @@
 #include "lumbra/views/records/RecordEditor.h"
 #include "lumbra/views/design/DesignViewFactory.h"
 #include "lumbra/views/design/ItemViewModels.h"
+#include "lumbra/views/builder/QueryBuilderViewFactory.h"
+#include "lumbra/views/extensions/ExtensionsViewFactory.h"
 #include "lumbra/views/sql/SQLViewFactory.h"
 #include "lumbra/views/text/TextViewFactories.h"
 #include "lumbra/views/tree/MetadataAdapter.h"
@@ -70,6 +72,9 @@ void RegisterViewFactories(TViewFactories& views, TLookAndFeel& look)
     views.RegisterViewFactoryClass(std::make_unique<TLumbraTableDesignViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraViewDesignViewFactory>());
     views.RegisterViewFactoryClass(std::make_unique<TLumbraVirtualTableDesignViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraSchemaViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraQueryBuilderViewFactory>());
+    views.RegisterViewFactoryClass(std::make_unique<TLumbraExtensionsViewFactory>());
 }
 
 } // namespace

@@ -12,3 +12,12 @@ void TLumbraDDLViewFactory::Bind(TLumbraDDLViewModel& viewModel, TLumbraDDLView&
     BindEvents(main.GetMetadataList(), &viewModel, {{"AfterRefresh", "MetadataAfterRefresh"}});
     BindEvents(&GlobalHighlighters(), &view, {{"OnChange", "HighlightersChange"}});
 }
+
+void TLumbraSchemaViewFactory::Bind(TLumbraSchemaViewModel& viewModel, TLumbraSchemaView& view,
+                                    TLumbraMainViewModel& main) const
+{
+    BindProperties(&viewModel, &view, {{"Schema", "Text"}});
+    BindProperties(&main.Settings(), view.GetSynMemo(), {{"EditorFont", "Font"}});
+    BindProperties(main.GetMetadataList(), &viewModel, {"CurrentMetadata"});
+    BindEvents(main.GetMetadataList(), &viewModel, {{"AfterRefresh", "MetadataAfterRefresh"}});
+}
