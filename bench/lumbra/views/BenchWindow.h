@@ -54,3 +54,4 @@ struct TWindow {
 };
 
 void CompareDataViews(const TWindow& window, const QDir& folder);
+void CompareDesignViews(const TWindow& window);

@@ -160,4 +160,5 @@ int main(int argc, char** argv)
     CompareDump(window);
     CompareArrowKeys(window);
     CompareDataViews(window, home.path());
+    CompareDesignViews(window);
 }

@@ -23,9 +23,12 @@ TLumbraDesignViewModel* TDesignCommands::FindDesignTab() const
 void TDesignCommands::NewDesign(TClass sourceClass)
 {
     auto& tab = FMain.Tabs().FindOrAddViewModel<TLumbraDesignViewModel>();
+    // First: a new design counts as modified at once, which locks the window on the tab that is in front.
+    FMain.Tabs().Show(tab);
     tab.SetSourceObject(nullptr);
     tab.SetSourceClass(sourceClass);
     tab.ResetTab();
+    // Only now is there a control to take the focus.
     FMain.Tabs().Show(tab);
 }
 

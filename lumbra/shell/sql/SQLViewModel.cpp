@@ -5,7 +5,6 @@
 #include "lumbra/shell/sql/ScriptRun.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/DatabaseExt.h"
-#include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/rtl/Guard.h"

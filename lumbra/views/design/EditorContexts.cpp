@@ -51,8 +51,14 @@ QStringList OwnColumns(const TEditedItem& edited)
 {
     if (const auto* table = qobject_cast<TBaseTableInfo*>(edited.Design))
         return table->GetFieldNames();
-    const auto* view = qobject_cast<TBaseViewInfo*>(edited.Design);
-    return view ? view->GetFieldNames() : QStringList();
+    const auto* design = qobject_cast<TSQLiteViewInfo*>(edited.Design);
+    if (!design)
+        return {};
+    // Only the stored view knows the columns of its query.
+    if (!design->GetColumns()->IsEmpty() || !design->Stored || !edited.Model)
+        return design->GetColumns()->Lines();
+    const TBaseViewInfo* stored = edited.Model->GetViews()->Find(design->Stored->Name);
+    return stored ? stored->GetFieldNames() : QStringList();
 }
 
 QStringList DeclaredTypes(const TEditedItem&)

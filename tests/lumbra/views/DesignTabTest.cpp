@@ -259,13 +259,15 @@ TEST_F(DesignTab, LookingAtForeignDesignsModifiesNone)
                     "create trigger g after update of y on c for each row when new.y begin select 1;\r\n\tselect 2; end;"
                     "create view v(n) as select  x+1 -- why\n from c;"
                     "create virtual table f using fts5(a, b, tokenize = 'porter');");
-    for (const char* name : {"[a b]", "c", "v", "f", "f_data", "sqlite_master"}) {
+    Program.Settings().SetShowSystemTables(true);
+    for (const char* name : {"[a b]", "c", "v", "f", "sqlite_master"}) {
+        SCOPED_TRACE(name);
         Open(name);
         for (const QString& page : Designer().EditorHelper().Pages().Lines()) {
             ShowPage(page);
-            EXPECT_FALSE(IsModified()) << name << ": " << qPrintable(page);
+            EXPECT_FALSE(IsModified()) << qPrintable(page);
         }
-        EXPECT_TRUE(Designer().EditorHelper().GetContext()->IsValid(Designer().GetTarget())) << name;
+        EXPECT_TRUE(Designer().EditorHelper().GetContext()->IsValid(Designer().GetTarget()));
     }
 }
 

@@ -21,14 +21,14 @@ struct TFunctionColumns : TColumnsViewModel {
     TFunctionColumns()
         : TColumnsViewModel(
               TClass::Of<TSQLiteFunction>(),
-              {{"Name", "Name"}, {"InstallFunction", "Install Function"}, {"Args", "Args"}, {"Encoding", "Encoding"}})
+              {{"Name", "Name"}, {"InstallFunction", "Installer Function"}, {"Args", "Args"}, {"Encoding", "Encoding"}})
     {}
 };
 
 struct TCollationColumns : TColumnsViewModel {
     TCollationColumns()
         : TColumnsViewModel(TClass::Of<TSQLiteCollation>(),
-                            {{"Name", "Name"}, {"InstallFunction", "Install Function"}, {"Encoding", "Encoding"}})
+                            {{"Name", "Name"}, {"InstallFunction", "Installer Function"}, {"Encoding", "Encoding"}})
     {}
 };
 
