@@ -101,10 +101,11 @@ void CompareFurtherTabs(const TWindow& window)
     Compare({.Name = "query builder: opening with 2,000 tables against 20",
              .Ours = [&] { openBuilder(large, small); },
              .Reference = [&] { openBuilder(small, large); },
-             .Prepare = [&] {
-                 window.Main.GetMetadataList()->SetCurrentMetadata(next);
-                 CloseTab(window, TClass::Of<TLumbraQueryBuilderViewModel>());
-             }});
+             .Prepare =
+                 [&] {
+                     window.Main.GetMetadataList()->SetCurrentMetadata(next);
+                     CloseTab(window, TClass::Of<TLumbraQueryBuilderViewModel>());
+                 }});
     CloseTab(window, TClass::Of<TLumbraQueryBuilderViewModel>());
 }
 

@@ -13,7 +13,8 @@ std::optional<QString> ShowFileDialog(const TFileKind& kind, IKeyValueSettings& 
     dialog->SetIsSaveDialog(mode == TFileDialogMode::Save);
     dialog->SetOptions(dialog->GetOptions() | (mode == TFileDialogMode::Save ? ofOverwritePrompt : ofFileMustExist));
     dialog->SetDefaultExt(kind.Pattern);
-    dialog->SetFilter(Format("%s (%s)|%s|%s (*.*)|*.*", kind.Description, kind.Pattern, kind.Pattern, Localize("All files")));
+    dialog->SetFilter(
+        Format("%s (%s)|%s|%s (*.*)|*.*", kind.Description, kind.Pattern, kind.Pattern, Localize("All files")));
     const QFileInfo file(fileName);
     dialog->SetInitialDir(file.isFile() ? file.absolutePath() : storedValues.GetValues(kind.FolderKey));
     dialog->SetFileName(fileName);

@@ -49,8 +49,10 @@ const std::vector<TTabKind>& TabKinds()
         {TClass::Of<TLumbraSQLViewModel>(), "acViewSQLTab", AtStart, CreateSQLTab},
         {TClass::Of<TLumbraLogViewModel>(), "acViewLogTab", OnDemand, CreatePlain<TLumbraLogViewModel>},
         {TClass::Of<TLumbraSchemaViewModel>(), "acViewSchemaTab", OnDemand, CreatePlain<TLumbraSchemaViewModel>},
-        {TClass::Of<TLumbraQueryBuilderViewModel>(), "acViewQueryBuilderTab", OnDemand, CreatePlain<TLumbraQueryBuilderViewModel>},
-        {TClass::Of<TLumbraExtensionsViewModel>(), "acViewExtensionsTab", OnDemand, CreatePlain<TLumbraExtensionsViewModel>},
+        {TClass::Of<TLumbraQueryBuilderViewModel>(), "acViewQueryBuilderTab", OnDemand,
+         CreatePlain<TLumbraQueryBuilderViewModel>},
+        {TClass::Of<TLumbraExtensionsViewModel>(), "acViewExtensionsTab", OnDemand,
+         CreatePlain<TLumbraExtensionsViewModel>},
     };
     return kinds;
 }

@@ -50,7 +50,8 @@ QPoint TQueryDiagram::FreePlace(const TTableBox& box, const QList<TTableBox*>& p
         if (place.x() > Border && place.x() + box.boundingRect().width() > viewport()->width())
             place = {Border, place.y() + Border};
         const QRectF room = box.boundingRect().translated(place).adjusted(-Gap, -Border, Gap, Border);
-        if (std::ranges::none_of(placed, [&](const auto* other) { return other->sceneBoundingRect().intersects(room); }))
+        if (std::ranges::none_of(placed,
+                                 [&](const auto* other) { return other->sceneBoundingRect().intersects(room); }))
             return place;
     }
 }

@@ -40,7 +40,8 @@ public:
         }
         auto* box = new QComboBox(parent);
         box->addItems(choices);
-        connect(box, &QComboBox::activated, this, [this, box] { Q_EMIT const_cast<TCellDelegate*>(this)->commitData(box); });
+        connect(box, &QComboBox::activated, this,
+                [this, box] { Q_EMIT const_cast<TCellDelegate*>(this)->commitData(box); });
         return box;
     }
 };

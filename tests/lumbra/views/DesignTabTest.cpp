@@ -252,13 +252,14 @@ TEST_F(DesignTab, ARefusedDesignStaysInTheEditorWhileItsDDLCanBeLookedAt)
 
 TEST_F(DesignTab, LookingAtForeignDesignsModifiesNone)
 {
-    Program.OpenNew("create table \"a b\"(id integer primary key desc, Ä text collate nocase default 'x', ä numeric(10,2)"
-                    " not null on conflict ignore, constraint u unique (Ä), check (ä > 0));"
-                    "create table c(x references \"a b\" on delete set null, y, primary key (x, y)) without rowid;"
-                    "create unique index i on c(y + 1 desc) where y > 0;"
-                    "create trigger g after update of y on c for each row when new.y begin select 1;\r\n\tselect 2; end;"
-                    "create view v(n) as select  x+1 -- why\n from c;"
-                    "create virtual table f using fts5(a, b, tokenize = 'porter');");
+    Program.OpenNew(
+        "create table \"a b\"(id integer primary key desc, Ä text collate nocase default 'x', ä numeric(10,2)"
+        " not null on conflict ignore, constraint u unique (Ä), check (ä > 0));"
+        "create table c(x references \"a b\" on delete set null, y, primary key (x, y)) without rowid;"
+        "create unique index i on c(y + 1 desc) where y > 0;"
+        "create trigger g after update of y on c for each row when new.y begin select 1;\r\n\tselect 2; end;"
+        "create view v(n) as select  x+1 -- why\n from c;"
+        "create virtual table f using fts5(a, b, tokenize = 'porter');");
     Program.Settings().SetShowSystemTables(true);
     for (const char* name : {"[a b]", "c", "v", "f", "sqlite_master"}) {
         SCOPED_TRACE(name);
