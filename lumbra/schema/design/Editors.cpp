@@ -79,6 +79,9 @@ void TSQLiteBaseEditor::SetDest(QObject* value)
     if (value)
         static_cast<TCloneableItem*>(value)->AddObserver(observer);
     NotifyPropertyChanged(FDestPropertyName);
+    // At once: a modified design locks the window, and a fresh clone must not do that even for a moment.
+    if (FModified && value && SameObjectProperties(GetSource(), value))
+        SetModified(false);
 }
 
 /// Not only GeneratedSQL: a column may be replaced by a new one that reads the same, and Cancel empties the script.

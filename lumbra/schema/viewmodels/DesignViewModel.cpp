@@ -77,9 +77,10 @@ void TLumbraDesignViewModel::SetSourceObject(QObject* value)
         return;
     FSourceObject = value;
     FSourceObjectEnd.Watch(value, [this] { SetSourceObject(nullptr); });
-    SetSourceClass(ClassOf(value));
+    // Before a designer is shown: until it has the object it holds a new one, which counts as modified.
     for (TObjectDesignViewModel* designer : Designers())
         designer->SetCurrentObject(value);
+    SetSourceClass(ClassOf(value));
     NotifyPropertyChanged("SourceObject");
 }
 

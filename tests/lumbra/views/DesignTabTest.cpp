@@ -261,6 +261,9 @@ TEST_F(DesignTab, LookingAtForeignDesignsModifiesNone)
         "create view v(n) as select  x+1 -- why\n from c;"
         "create virtual table f using fts5(a, b, tokenize = 'porter');");
     Program.Settings().SetShowSystemTables(true);
+    // Not even for a moment: the lock would take the focus out of the tree.
+    Program.Main().AddObserver(
+        {&Tab(), [this](QObject*, const QString&) { EXPECT_FALSE(Program.Main().GetDesignModified()); }});
     for (const char* name : {"[a b]", "c", "v", "f", "sqlite_master"}) {
         SCOPED_TRACE(name);
         Open(name);
