@@ -6,10 +6,10 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
-#include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"
 #include "lumbra/shell/tabs/SchemaViewModel.h"
 #include "lumbra/shell/tools/extensions/ExtensionsViewModel.h"
+#include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
 #include "lumbra/ui/settings/Settings.h"
 
 namespace {

@@ -5,6 +5,13 @@
 #include "lumbra/ui/objecteditor/ObjectEditor.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "lumbra/views/design/ItemViewModels.h"
+#include "lumbra/views/window/TabPages.h"
+
+TLumbraDesignView::TLumbraDesignView(QWidget* parent) : TViewPanel(parent)
+{
+    // A cell may be committed by leaving the tab, and the user must be able to come back to apply it.
+    CheckedCast<TZentTabSheet>(parent)->SetTag(TTabPages::AlwaysAllowedTag);
+}
 
 TLumbraObjectDesignView::TLumbraObjectDesignView(QWidget* parent) : TViewPanel(parent)
 {

@@ -8,7 +8,7 @@
 class TLumbraDesignView : public TViewPanel {
     Q_OBJECT
 public:
-    using TViewPanel::TViewPanel;
+    explicit TLumbraDesignView(QWidget* parent);
 };
 
 /// One designer: an object editor on a clone of Source, or on a new item while there is none.
