@@ -74,7 +74,7 @@ void AddToRecentList(const QString& fileName, TStringList& list)
     list.SetLines(names.mid(0, MostRecentFiles));
 }
 
-void CreateFolder(const QString& folder)
+void ForceFolder(const QString& folder)
 {
     if (!QDir().mkpath(folder))
         throw EStreamError(Localize("Failed to create folder: ") + folder);

@@ -20,7 +20,7 @@ bool IsDatabaseFile(const QString& fileName);
 bool LibraryExportsSymbol(const QString& fileName, const QString& symbol);
 
 /// With its parents, unless it exists. Raises EStreamError.
-void CreateFolder(const QString& folder);
+void ForceFolder(const QString& folder);
 
 inline constexpr int MostRecentFiles = 10;
 

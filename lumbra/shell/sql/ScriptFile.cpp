@@ -32,7 +32,7 @@ bool IsUntitledIn(const QString& folder, const QFileInfo& file)
 /// Exclusively: another program may be looking for a free number just now.
 QString CreateUntitledFile(const QString& text)
 {
-    CreateFolder(UntitledFolder());
+    ForceFolder(UntitledFolder());
     for (int number = 1;; ++number) {
         QFile file(UntitledFolder() + Format("Query_%d.sql", number));
         if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, PrivateToUser)) {
@@ -90,7 +90,7 @@ QString TScriptFile::Load(const QString& fileName)
 void TScriptFile::Save(const QString& text, const QString& fileName)
 {
     const QFileInfo file(fileName);
-    CreateFolder(file.absolutePath());
+    ForceFolder(file.absolutePath());
     FEncoding = SaveTextToFile(text, fileName, FEncoding);
     FFileName = file.absoluteFilePath();
     FIsLossy = false;

@@ -78,7 +78,7 @@ void TLumbraQueryBuilderViewModel::Load(const QString& AFileName)
 bool TLumbraQueryBuilderViewModel::Save(const QString& AFileName)
 {
     if (const std::optional<QString> fileName = ChooseLayoutFile(AFileName, TFileDialogMode::Save)) {
-        CreateFolder(QFileInfo(*fileName).absolutePath());
+        ForceFolder(QFileInfo(*fileName).absolutePath());
         SaveTextToFile(FLayout, *fileName);
         SetSaved(true);
     }
