@@ -351,6 +351,12 @@ private:
 
         bool operator==(const TVersions&) const = default;
     };
+    /// An INSERT that writes all the columns that it was asked for, whatever their values.
+    struct TPlainInsert {
+        QString TableName;
+        QStringList Columns;
+        QString SQL;
+    };
     using TCatalogKey = std::pair<QString, QString>;
     using TNameLister = QStringList (TDLSQLiteDatabase::*)(const QString&, const TNameListOptions&);
 
@@ -452,6 +458,8 @@ private:
     QHash<TCatalogKey, QString> FDDLCache;
     QHash<TCatalogKey, TTableShape> FTableShapes;
     std::optional<TEncoding> FEncoding;
+    /// Building the text anew for each of many rows would cost more than writing them.
+    std::optional<TPlainInsert> FLastInsert;
 };
 
 /// 3 or 2 by the file's first bytes; 0 for any other file, an encrypted one too, and for none.

@@ -124,6 +124,7 @@ void TDLSQLiteDatabase::ForgetSchema()
     FCachedSchemaVersion.clear();
     FDDLCache.clear();
     FTableShapes.clear();
+    FLastInsert.reset();
     FEncoding.reset();
 }
 

@@ -38,6 +38,9 @@ TRowChange TDLSQLiteDatabase::ChangeRow(const QString& sql, const QVariantList& 
 TRowChange TDLSQLiteDatabase::InsertRow(const QString& tableName, const QStringList& columns,
                                         const QVariantList& values)
 {
+    if (FLastInsert && FLastInsert->TableName == tableName && FLastInsert->Columns == columns)
+        return ChangeRow(QString(FLastInsert->SQL), values);
+
     const TTableShape shape = GetTableShape(tableName);
     QStringList written;
     QVariantList writtenValues;
@@ -52,9 +55,12 @@ TRowChange TDLSQLiteDatabase::InsertRow(const QString& tableName, const QStringL
     }
     if (written.isEmpty())
         throw Exception(Localize("Could not insert empty record"));
-    return ChangeRow(Format("insert into %s(%s) values(%s)", QuoteTableName(tableName), JoinQuotedNames(written),
-                            QStringList(written.size(), "?").join(u", ")),
-                     writtenValues);
+    const QString sql = Format("insert into %s(%s) values(%s)", QuoteTableName(tableName), JoinQuotedNames(written),
+                               QStringList(written.size(), "?").join(u", "));
+    const auto isRowID = [&](const QString& name) { return shape.IsRowIDName(name); };
+    if (written == columns && std::ranges::none_of(columns, isRowID))
+        FLastInsert = {tableName, columns, sql};
+    return ChangeRow(sql, writtenValues);
 }
 
 TRowChange TDLSQLiteDatabase::InsertCurrentRecord(TDataSet& dataSet, const QString& tableName, TInsertNulls nulls)
@@ -75,6 +81,8 @@ TRowChange TDLSQLiteDatabase::InsertCurrentRecord(IZentDataSet& dataSet, const Q
 {
     QStringList columns;
     QVariantList values;
+    columns.reserve(dataSet.GetFieldCount());
+    values.reserve(dataSet.GetFieldCount());
     for (int index = 0; index < dataSet.GetFieldCount(); ++index) {
         const IZentField& field = *dataSet.GetFields(index);
         columns.append(field.GetFieldName());

@@ -70,7 +70,7 @@ private:
     bool MayPassOn(const QObject& window, const QEvent& event) const
     {
         if (std::ranges::find(FocusingInput, event.type()) == std::end(FocusingInput))
-            return event.type() != QEvent::Close;
+            return event.type() != QEvent::Close || (FExempt && FExempt->windowHandle() == &window);
         if (!FExempt || FExempt->window()->windowHandle() != &window)
             return false;
         const QPoint position = static_cast<const QSinglePointEvent&>(event).position().toPoint();

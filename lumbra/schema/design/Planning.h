@@ -2,7 +2,7 @@
 
 #include "lumbra/schema/design/DesignChange.h"
 
-// What the plans for tables, views and virtual tables share. For this folder only.
+// What the plans for tables, views and virtual tables share.
 
 inline const QString DesignSavepoint = QStringLiteral("lumbra_apply_design_transaction");
 inline const QString TemporaryTablePrefix = QStringLiteral("_lumbra_temp_table_");

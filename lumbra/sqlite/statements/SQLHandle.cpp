@@ -132,6 +132,38 @@ void TSQLHandle::BindValues(const QVariantList& values)
         Bind(index + 1, values[index]);
 }
 
+void TSQLHandle::BindRow(const TSQLHandle& row)
+{
+    TDLSQLiteDatabase& database = Database();
+    for (int column = 0, count = row.ColumnCount(); column < count; ++column) {
+        if (const int result = BindColumn(row, column); result != SQLITE_OK)
+            database.CheckError(result, CurrentStatement());
+    }
+}
+
+int TSQLHandle::BindColumn(const TSQLHandle& row, int column)
+{
+    const int index = column + 1;
+    // A null pointer would be taken for NULL.
+    const auto dataOf = [](QByteArrayView bytes) { return bytes.isEmpty() ? "" : bytes.data(); };
+    switch (row.StorageClass(column)) {
+    case TStorageClass::Integer: return FDriver->sqlite3_bind_int64(FStatement, index, row.ColumnInteger(column));
+    case TStorageClass::Float: return FDriver->sqlite3_bind_double(FStatement, index, row.ColumnFloat(column));
+    case TStorageClass::Text: {
+        if (row.InUtf16File())
+            return BindText(index, row.ColumnValue(column));
+        const QByteArrayView text = row.ColumnUtf8(column);
+        return FDriver->sqlite3_bind_text(FStatement, index, dataOf(text), int(text.size()), SQLITE_STATIC);
+    }
+    case TStorageClass::Blob: {
+        const QByteArrayView blob = row.ColumnBlob(column);
+        return FDriver->sqlite3_bind_blob(FStatement, index, dataOf(blob), int(blob.size()), SQLITE_STATIC);
+    }
+    case TStorageClass::Null: break;
+    }
+    return FDriver->sqlite3_bind_null(FStatement, index);
+}
+
 void TSQLHandle::ClearBindings() noexcept
 {
     for (int index = ParameterCount(); index > 0; --index)

@@ -49,6 +49,9 @@ public:
     int ParameterIndex(const QString& name, int position) const;
     void Bind(int index, const QVariant& value);
     void BindValues(const QVariantList& values);
+    /// Binds the values of the row on which another handle stands, also one of another connection. Texts and blobs are
+    /// not copied: step before that handle does.
+    void BindRow(const TSQLHandle& row);
     void ClearBindings() noexcept;
 
     /// 0 while nothing is prepared. Columns count from 0.
@@ -80,6 +83,7 @@ private:
     QString NextStatement() const { return FLeftOver.isEmpty() ? FItems.value(FNext) : FLeftOver; }
     void DropNextStatement();
     int BindValue(int index, const QVariant& value);
+    int BindColumn(const TSQLHandle& row, int column);
     int BindText(int index, const QVariant& text);
 
     TDLSQLiteDatabase* FDatabase;

@@ -17,6 +17,8 @@ namespace {
 
 constexpr auto SettingsFileName = "Settings/Settings.json";
 constexpr auto KeyFileName = "Settings/Settings.key";
+/// Begins the one line of the transfer wizard's state that may hold a password.
+const QString ConnectionLine = QStringLiteral("SourceADOConnectionEdit=");
 constexpr std::chrono::seconds LongestWaitForLock(5);
 
 using TKeyReplacement = std::function<QString(const QString&)>;
@@ -26,9 +28,11 @@ bool HoldsNamedLines(const QString& setting)
     return setting == "StoredValues" || setting == "StoredProperties" || setting == "Placements";
 }
 
-/// Replaces each key of a database that is not empty, however deep it lies.
+/// Replaces each key of a database that is not empty, and the wizard's connection string, however deep they lie.
 void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const TKeyReplacement& replace)
 {
+    if (value.IsString() && JSONToString(value).startsWith(ConnectionLine))
+        value = StringToJSON(ConnectionLine + replace(JSONToString(value).sliced(ConnectionLine.size())), allocator);
     if (value.IsArray()) {
         for (TJSONValue& element : value.GetArray())
             ReplaceKeys(element, allocator, replace);
@@ -49,7 +53,7 @@ void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const TKeyReplace
 /// For a text that need not be JSON, and may even end in the middle of a key.
 QString WithPlainKeysReplaced(const QString& text, const TKeyReplacement& replace)
 {
-    static const QRegularExpression member(R"(EncryptionKey"\s*:\s*"((?:[^"\\]++|\\.)++))");
+    static const QRegularExpression member(R"((?:EncryptionKey"\s*:\s*"|")" + ConnectionLine + R"()((?:[^"\\]++|\\.)++))");
     QString result;
     qsizetype done = 0;
     for (const QRegularExpressionMatch& match : member.globalMatch(text)) {

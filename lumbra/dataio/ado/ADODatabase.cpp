@@ -1,0 +1,92 @@
+#include "lumbra/dataio/ado/ADODatabase.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/dataio/ado/ADODataSet.h"
+#include "lumbra/dataio/ado/DataLinks.h"
+#include "platform/rtl/Localize.h"
+
+namespace {
+
+constexpr QStringView QuotePairs[] = {u"\"\"", u"[]", u"``"};
+
+} // namespace
+
+void TADOConnection::SetConnected(bool value)
+{
+    if (value == GetConnected())
+        return;
+    FConnectionObject = value ? std::make_shared<TOdbcConnection>(ResolveDataLink(ConnectionString)) : nullptr;
+    FTransactionLevel = 0;
+}
+
+const TOdbcConnectionRef& TADOConnection::GetConnectionObject() const
+{
+    if (!FConnectionObject)
+        throw EADOError(Localize("Database not connected."));
+    return FConnectionObject;
+}
+
+void TADOConnection::BeginTrans()
+{
+    if (!InTransaction())
+        GetConnectionObject()->BeginTransaction();
+    ++FTransactionLevel;
+}
+
+void TADOConnection::CommitTrans()
+{
+    if (FTransactionLevel <= 1)
+        GetConnectionObject()->Commit();
+    FTransactionLevel = std::max(FTransactionLevel - 1, 0);
+}
+
+void TADOConnection::RollbackTrans()
+{
+    GetConnectionObject()->Rollback();
+    FTransactionLevel = 0;
+}
+
+void TADODatabase::DoConnect()
+{
+    FConnection.SetConnected(true);
+    const QString quote = FConnection.GetConnectionObject()->GetIdentifierQuote();
+    const auto pair = std::ranges::find_if(QuotePairs, [&](QStringView known) { return known.startsWith(quote); });
+    FQuotePair = pair == std::end(QuotePairs) ? 0 : pair - QuotePairs;
+}
+
+QString TADODatabase::QuoteName(const QString& name) const
+{
+    const QChar closing = QuotePairs[FQuotePair].back();
+    return QuotePairs[FQuotePair].front() + QString(name).replace(closing, QString(2, closing)) + closing;
+}
+
+QString TADODatabase::QuoteQualifiedName(const QString& schema, const QString& name) const
+{
+    return schema.isEmpty() ? QuoteName(name) : QuoteName(schema) + u'.' + QuoteName(name);
+}
+
+QString TADODatabase::QuoteTableName(const QString& tableName) const
+{
+    const TQualifiedName name = SplitQualifiedName(tableName);
+    return QuoteQualifiedName(name.Schema, name.Name);
+}
+
+std::unique_ptr<IZentDataSet> TADODatabase::ExecuteCommand(const QString& sql)
+{
+    return std::make_unique<TZentAdoDataSet>(FConnection.GetConnectionObject(), sql);
+}
+
+std::unique_ptr<IZentDataSet> TADODatabase::OpenTableIntf(const QString& tableName)
+{
+    std::exception_ptr firstFailure;
+    for (std::size_t attempt = 0; attempt < std::size(QuotePairs); ++attempt) {
+        try {
+            return ExecuteCommand("select * from " + QuoteTableName(tableName));
+        } catch (const EADOError&) {
+            if (!firstFailure)
+                firstFailure = std::current_exception();
+            FQuotePair = (FQuotePair + 1) % std::size(QuotePairs);
+        }
+    }
+    std::rethrow_exception(firstFailure);
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+// The thin layer over the ODBC driver manager. Main thread only; a failure raises EADOError.
+
+#include "platform/rtl/Exceptions.h"
+
+#include <QList>
+
+#include <memory>
+#include <optional>
+
+/// What a driver or the driver manager has said. It never holds the connection string.
+class EADOError : public EDatabaseError {
+public:
+    using EDatabaseError::EDatabaseError;
+};
+
+/// Owns an environment, a connection or a statement. The parent must outlive it.
+class TOdbcHandle {
+public:
+    Q_DISABLE_COPY_MOVE(TOdbcHandle)
+    explicit TOdbcHandle(short type, const TOdbcHandle* parent = nullptr);
+    ~TOdbcHandle();
+
+    void* Get() const { return FHandle; }
+    /// Takes the result of a call on this handle; false for "no data".
+    bool Check(short result) const { return result == 0 || CheckUnusual(result); }
+
+private:
+    bool CheckUnusual(short result) const;
+
+    short FType;
+    void* FHandle = nullptr;
+};
+
+/// An open connection. Its recordsets keep it alive.
+class TOdbcConnection {
+public:
+    explicit TOdbcConnection(const QString& connectionString);
+    ~TOdbcConnection();
+
+    const TOdbcHandle& Handle() const { return FConnection; }
+    /// Empty where names cannot be quoted.
+    QString GetIdentifierQuote() const;
+    void BeginTransaction();
+    void Commit();
+    void Rollback();
+
+private:
+    void EndTransaction(short how);
+
+    TOdbcHandle FEnvironment;
+    TOdbcHandle FConnection;
+};
+
+using TOdbcConnectionRef = std::shared_ptr<TOdbcConnection>;
+
+struct TOdbcColumn {
+    QString Name;
+    int SQLType = 0;
+    qint64 Size = 0;
+    int Scale = 0;
+};
+
+/// The rows of a query or of the catalog, read once from the first to the last.
+/// Columns count from 1. Of each row they must be read in ascending order, and each only once.
+class TOdbcRecordset {
+public:
+    explicit TOdbcRecordset(TOdbcConnectionRef connection);
+
+    void Execute(const QString& sql);
+    void OpenTables();
+    /// Names are patterns here: the rows may also be those of other tables.
+    void OpenColumns(const QString& schema, const QString& table);
+    void OpenIndexes(const QString& schema, const QString& table);
+    /// False for a driver that knows no primary keys.
+    bool OpenPrimaryKey(const QString& schema, const QString& table);
+
+    QList<TOdbcColumn> GetColumns() const;
+    /// Goes to the next row; false at the end.
+    bool Fetch();
+    // These answer nothing for NULL.
+    std::optional<qint64> GetInteger(int column);
+    std::optional<double> GetFloat(int column);
+    std::optional<QString> GetText(int column);
+    std::optional<QByteArray> GetBytes(int column);
+
+private:
+    template <class Number>
+    std::optional<Number> GetNumber(int column, short type);
+    template <class Value>
+    std::optional<Value> GetPieces(int column, short type, qsizetype terminatorSize);
+
+    TOdbcConnectionRef FConnection;
+    TOdbcHandle FStatement;
+};
+
+/// An installed driver, or a data source that is set up for one.
+struct TOdbcProvider {
+    QString Driver;
+    /// Empty for the driver itself.
+    QString DataSource;
+};
+
+/// The drivers, then the data sources.
+QList<TOdbcProvider> GetOdbcProviders();

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "lumbra/dataio/migration/SQLiteToSQLite.h"
+
+class TADOMetadata;
+class TADOTableInfo;
+class TBaseIndexInfo;
+
+struct TADOToSQLiteDbOptions : TObjectTransferOptions {
+    bool RemoveDBOPrefix = false;
+    /// NOT NULL, the only constraint that is read.
+    bool IncludeConstraints = false;
+    bool PrefixIndexName = false;
+};
+
+/// Copies tables of an ADO data source into the main schema of an open SQLite database, where they lose their own
+/// schema. Two that would get one name are refused before anything is written. Reports no overall progress.
+class TADOToSQLiteDb : public TDataMigrationService {
+public:
+    TADOToSQLiteDbOptions& GetOptions() { return FOptions; }
+    /// Its database becomes the source.
+    void SetSourceMetadata(TADOMetadata* value);
+
+    TClass SourceClass() const override;
+    TClass DestClass() const override;
+    void InitGlobalOptions() override { FOptions.InitGlobal(); }
+    void InitDetailOptions() override;
+    void Execute() override;
+
+private:
+    TDLSQLiteDatabase& DestDatabase() const;
+    /// Bare.
+    QString DestTableName(const TADOTableInfo& table) const;
+    void CheckDistinctNames() const;
+    void TransferTable(const TObjectOption& option);
+    void CreateTable(const TADOTableInfo& table);
+    void CreateIndex(const TADOTableInfo& table, TBaseIndexInfo& index);
+    void CopyTableData(const TADOTableInfo& table);
+
+    TADOToSQLiteDbOptions FOptions;
+    TADOMetadata* FSourceMetadata = nullptr;
+};

@@ -1,0 +1,76 @@
+#include "lumbra/dataio/migration/Destination.h"
+
+#include "lumbra/schema/items/SQLGen.h"
+#include "lumbra/sqlite/Database.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+bool HasForeignKeysOn(TDLSQLiteDatabase& database)
+{
+    return SameText(database.GetPragmaByName("foreign_keys")->GetValue(), u"on");
+}
+
+void RunInTransaction(TDLSQLiteDatabase& database, const std::function<void()>& work)
+{
+    if (database.GetInTransaction() || database.GetStringValue("pragma main.page_count") != u"0")
+        return database.RunInSavepoint(work);
+
+    // Taking the write lock of an empty file would settle its page size before the work could choose one.
+    database.BeginTransaction();
+    const auto rollBack = qScopeGuard([&] {
+        if (database.GetInTransaction())
+            Guard([&] { database.Rollback(); });
+    });
+    work();
+    database.Commit();
+}
+
+} // namespace
+
+void WriteToDestination(TDLSQLiteDatabase& database, const TDataMigrationOptions& options,
+                        const std::function<void()>& work)
+{
+    const TChangesUnannounced unannounced(database);
+    const bool hadForeignKeys = HasForeignKeysOn(database);
+    if (hadForeignKeys && database.GetInTransaction())
+        throw Exception(Localize("Active transaction on destination database, transfer aborted"));
+    if (hadForeignKeys)
+        database.Execute(SwitchForeignKeysSQL(false));
+    // A script may switch them too.
+    const auto restore = qScopeGuard([&] {
+        Guard([&] {
+            if (HasForeignKeysOn(database) != hadForeignKeys)
+                database.Execute(SwitchForeignKeysSQL(hadForeignKeys));
+        });
+    });
+    options.UseTransaction ? RunInTransaction(database, work) : work();
+}
+
+QString SwitchForeignKeysSQL(bool on)
+{
+    return GeneratePragmaSQL({}, "foreign_keys", on ? "on" : "off");
+}
+
+TChangesUnannounced::TChangesUnannounced(TDLSQLiteDatabase& database) : FDatabase(database)
+{
+    FDatabase.DisableChangeNotifications();
+}
+
+TChangesUnannounced::~TChangesUnannounced()
+{
+    Guard([this] { FDatabase.EnableChangeNotifications(); });
+}
+
+TClass TBaseDatabaseToSQLite::SourceClass() const
+{
+    return TClass::Of<TBaseDatabase>();
+}
+
+TClass TBaseDatabaseToSQLite::DestClass() const
+{
+    return TClass::Of<TDLSQLiteDatabase>();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "lumbra/dataio/migration/SQLiteToSQLite.h"
+
+/// Copies objects from one open SQLite database into another, each value as it is stored.
+/// An object keeps its schema; one that would be written over itself is refused before anything is written.
+class TSQLiteToSQLiteDb : public TSQLiteToSQLite {
+public:
+    TSQLiteToSQLiteOptions& GetOptions() override { return FOptions; }
+    TClass DestClass() const override;
+    void Execute() override;
+
+protected:
+    void ExecuteSQL(const QString& statement) override;
+    TRowSink BeginRows(const TQualifiedName& table, const TPlannedRows& rows, qint64 rowCount) override;
+
+private:
+    TDLSQLiteDatabase& DestDatabase() const;
+    void CheckDistinctFiles(const QList<TPlannedObject>& plan) const;
+
+    TSQLiteToSQLiteOptions FOptions;
+};
