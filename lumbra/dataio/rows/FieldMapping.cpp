@@ -1,0 +1,127 @@
+#include "lumbra/dataio/rows/FieldMapping.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/UxGuide.h"
+#include "platform/rtl/Localize.h"
+
+#include <QBoxLayout>
+
+namespace {
+
+const QString SourceField = QStringLiteral("SourceField");
+const QString DestinationField = QStringLiteral("DestinationField");
+
+QStringList PickListOf(const TDataSet& source)
+{
+    QStringList names;
+    for (const TField* field : source.GetFields())
+        names.append(field->GetFieldName());
+    std::ranges::sort(names, [](const QString& a, const QString& b) { return CompareUnquotedText(a, b) < 0; });
+    return QStringList{QString()} + names;
+}
+
+} // namespace
+
+void TZentMappingsGrid::InitColumn(TGridColumn& column)
+{
+    column.Properties.ReadOnly = column.Index > 0;
+    if (column.Index > 0)
+        return;
+    column.Properties.Kind = TEditorKind::FixedList;
+    column.Properties.Items = PickList;
+    column.Properties.DropDownRows = 20;
+}
+
+TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt)
+    : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FGrid(new TZentMappingsGrid(this))
+{
+    SetFrame(TFormFrame::Sizeable);
+    Content().addWidget(
+        new TZentLabel(prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt));
+    Content().addWidget(FGrid, 1);
+    CreateButtons();
+
+    FGrid->setMinimumHeight(8 * GetUxGuide().GetCommandButtonHeight());
+    FGrid->PickList = PickListOf(source);
+    FGrid->SetColumnAutoWidth(true);
+    FGrid->SetSorting(false);
+    FGrid->SetShowFilter(false);
+    FGrid->SetShowNullValues(false);
+    CreateMappings(dest);
+    AutoMap();
+    FDataSource.SetDataSet(&FFieldMappings);
+    FGrid->SetDataSource(&FDataSource);
+    FGrid->setFocus();
+}
+
+TfrmFieldMapping::~TfrmFieldMapping()
+{
+    // Before the rows that it shows.
+    delete FGrid;
+}
+
+void TfrmFieldMapping::CreateButtons()
+{
+    auto* autoButton = new TZentButton(Localize("Auto"), mrNone, this);
+    auto* clearButton = new TZentButton(Localize("Clear All"), mrNone, this);
+    autoButton->OnClick = {this, [this](QObject*) { AutoMap(); }};
+    clearButton->OnClick = {this, [this](QObject*) { SetSources([](const QString&) { return QString(); }); }};
+    ButtonRow().insertWidget(0, autoButton);
+    ButtonRow().insertWidget(1, clearButton);
+    AddOkAndCancel();
+}
+
+void TfrmFieldMapping::CreateMappings(const TDataSet& dest)
+{
+    // Memos, because a name may have any length.
+    FFieldMappings.GetFieldDefs().Add(SourceField, ftWideMemo);
+    FFieldMappings.GetFieldDefs().Add(DestinationField, ftWideMemo);
+    FFieldMappings.Open();
+    FFieldMappings.FieldByName(SourceField).SetDisplayLabel(Localize("Source Field"));
+    FFieldMappings.FieldByName(DestinationField).SetDisplayLabel(Localize("Destination Field"));
+    for (const TField* field : dest.GetFields()) {
+        if (field->GetVisible() && field->GetFieldKind() == fkData && !TDLRecData::IsRowIndexField(*field))
+            FFieldMappings.AppendRecord({QString(), field->GetFieldName()});
+    }
+    FFieldMappings.First();
+    FFieldMappings.BeforeInsert = FFieldMappings.BeforeDelete = [](auto*) { throw EAbort(); };
+}
+
+void TfrmFieldMapping::ForEachRow(const std::function<void(TField&, const QString&)>& visit)
+{
+    FFieldMappings.CheckBrowseMode();
+    const TBookmark focused = FFieldMappings.GetBookmark();
+    const TControlsDisabled disabled(FFieldMappings);
+    for (FFieldMappings.First(); !FFieldMappings.Eof(); FFieldMappings.Next())
+        visit(FFieldMappings.FieldByName(SourceField), FFieldMappings.FieldByName(DestinationField).GetAsString());
+    FFieldMappings.GotoBookmark(focused);
+}
+
+void TfrmFieldMapping::SetSources(const std::function<QString(const QString&)>& sourceOf)
+{
+    ForEachRow([&](TField& source, const QString& destName) {
+        FFieldMappings.Edit();
+        source.SetAsString(sourceOf(destName));
+        FFieldMappings.Post();
+    });
+}
+
+void TfrmFieldMapping::AutoMap()
+{
+    SetSources([this](const QString& destName) {
+        const TField* source = FSourceDataSet.FindField(destName);
+        return source ? source->GetFieldName() : QString();
+    });
+}
+
+void TfrmFieldMapping::CollectResult(QStringList& sourceFields, QStringList& destFields)
+{
+    ForEachRow([&](TField& source, const QString& destName) {
+        if (source.GetAsString().isEmpty())
+            return;
+        sourceFields.append(source.GetAsString());
+        destFields.append(destName);
+    });
+}
