@@ -5,6 +5,7 @@
 
 #include "lumbra/core/ServiceLocator.h"
 #include "lumbra/core/objects/Collections.h"
+#include "platform/ui/ControlTypes.h"
 
 #include <QStringList>
 
@@ -12,6 +13,7 @@ class TDataSet;
 class TDLSQLiteDatabase;
 class TDLSQLiteMetadata;
 class TField;
+class TMetadataList;
 class TZentDBGrid;
 
 /// Sender, and the item whose text has changed.
@@ -95,6 +97,17 @@ public:
     virtual void CopyObjects(const QList<QObject*>& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target) = 0;
 };
 Q_DECLARE_INTERFACE(IObjectCopier, "{4D92B7E1-58A3-4F06-B3C9-17E6A0D84F25}")
+
+/// The wizard that exports from the list's current database, or imports into it.
+class IDataTransferWizard {
+public:
+    virtual ~IDataTransferWizard() = default;
+    /// Not owned; set it before Execute.
+    virtual TMetadataList* GetMetadataList() const = 0;
+    virtual void SetMetadataList(TMetadataList* value) = 0;
+    virtual TModalResult Execute() = 0;
+};
+Q_DECLARE_INTERFACE(IDataTransferWizard, "{D0B31B99-9541-4550-8962-D9705C91F4A5}")
 
 /// Lets the user say which pasted column goes into which field.
 class IMapFields {

@@ -43,7 +43,8 @@ std::unique_ptr<TBaseFieldInfo> ReadField(TOdbcRecordset& rows, const TDLTypeMap
     const bool isWhole = DecimalFieldTypes.Contains(sourceType) && scale == 0;
     const TFieldType type = isWhole ? ftLargeint : DataTypeToSupportedDataType(sourceType);
     field->SetSQLType(typeMappings.DataTypeToSQLStr(type));
-    if ((TextFieldTypes + BinaryFieldTypes).Contains(type) && sourceType != ftUnknown && size > 0 && size <= LongestSize)
+    if ((TextFieldTypes + BinaryFieldTypes).Contains(type) && sourceType != ftUnknown && size > 0 &&
+        size <= LongestSize)
         field->SetSize(QString::number(size));
     if (TFieldTypes{ftInteger, ftLargeint, ftFloat}.Contains(type) && size > 0)
         field->SetPrecision(QString::number(size));
@@ -184,7 +185,8 @@ void TADOMetadata::RefreshTables(QStringList& errors)
         try {
             table->RefreshSchema(connection, *TypeMappings);
         } catch (const EADOError& failure) {
-            errors.append(Localize("Error refreshing schema for table \"%s\": %s", table->GetName(), failure.Message()));
+            errors.append(
+                Localize("Error refreshing schema for table \"%s\": %s", table->GetName(), failure.Message()));
             GetTables()->Remove(table);
         }
     }

@@ -113,10 +113,11 @@ TfrmConnEdit::TfrmConnEdit()
 
     FDataLinkFileComboBox->GetItems()->SetLines(GetDataLinkFiles());
     FUseConnectionStringRadioButton->setChecked(true);
-    FUseDataLinkFileRadioButton->OnClick = FUseConnectionStringRadioButton->OnClick = {
-        this, [this](QObject*) { UpdateControls(); }};
+    FUseDataLinkFileRadioButton->OnClick =
+        FUseConnectionStringRadioButton->OnClick = {this, [this](QObject*) { UpdateControls(); }};
     FBrowseButton->OnClick = {this, [this](QObject*) {
-                                  if (const QString file = PromptDataLinkFile(GetDataLinkFile()); file != GetDataLinkFile())
+                                  if (const QString file = PromptDataLinkFile(GetDataLinkFile());
+                                      file != GetDataLinkFile())
                                       FDataLinkFileComboBox->SetText(file);
                               }};
     FBuildButton->OnClick = {

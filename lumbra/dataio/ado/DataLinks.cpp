@@ -68,7 +68,8 @@ TConnectionParts TConnectionParts::Parse(const QString& connectionString)
     TConnectionParts parts;
     for (const QRegularExpressionMatch& match : attribute.globalMatch(connectionString)) {
         const QString key = Trim(match.captured(1));
-        const auto known = std::ranges::find_if(Attributes, [&](const auto& entry) { return SameText(key, entry.Key); });
+        const auto known =
+            std::ranges::find_if(Attributes, [&](const auto& entry) { return SameText(key, entry.Key); });
         if (known == std::end(Attributes))
             parts.Others.append(Trim(match.captured()));
         else

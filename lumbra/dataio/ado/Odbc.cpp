@@ -134,7 +134,8 @@ void TOdbcRecordset::OpenTables()
 void TOdbcRecordset::OpenColumns(const QString& schema, const QString& table)
 {
     TArgument owner = Pattern(schema);
-    FStatement.Check(SQLColumns(FStatement.Get(), nullptr, 0, owner, owner.Size(), Pattern(table), SQL_NTS, nullptr, 0));
+    FStatement.Check(
+        SQLColumns(FStatement.Get(), nullptr, 0, owner, owner.Size(), Pattern(table), SQL_NTS, nullptr, 0));
 }
 
 void TOdbcRecordset::OpenIndexes(const QString& schema, const QString& table)

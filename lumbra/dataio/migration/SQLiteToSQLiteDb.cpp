@@ -61,9 +61,9 @@ TSQLiteToSQLite::TRowSink TSQLiteToSQLiteDb::BeginRows(const TQualifiedName& tab
 {
     // The open statements of grids must not go on reading a table that grows under them.
     DestDatabase().ResetHandles();
-    const std::shared_ptr<TSQLHandle> insert =
-        DestDatabase().PrepareSQL(Format("insert into %s(%s) values(%s)", QuoteName(table),
-                                         JoinQuotedNames(rows.Columns), QStringList(rows.Columns.size(), "?").join(u',')));
+    const std::shared_ptr<TSQLHandle> insert = DestDatabase().PrepareSQL(
+        Format("insert into %s(%s) values(%s)", QuoteName(table), JoinQuotedNames(rows.Columns),
+               QStringList(rows.Columns.size(), "?").join(u',')));
     return [insert](const TSQLHandle& row) {
         insert->BindRow(row);
         insert->Step();

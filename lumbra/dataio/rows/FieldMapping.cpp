@@ -38,8 +38,8 @@ TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest,
     : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);
-    Content().addWidget(
-        new TZentLabel(prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt));
+    Content().addWidget(new TZentLabel(
+        prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt));
     Content().addWidget(FGrid, 1);
     CreateButtons();
 

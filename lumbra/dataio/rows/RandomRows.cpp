@@ -125,8 +125,9 @@ TRandomRowsResult InsertRandomRows(TDLSQLiteDatabase& database, const QString& t
     } catch (const ESQLiteException& failure) {
         if (result.Count == 0)
             throw;
-        throw Exception(Localize("The %d rows generated so far have been rolled back: %s", result.Count, failure.Message()),
-                        std::current_exception());
+        throw Exception(
+            Localize("The %d rows generated so far have been rolled back: %s", result.Count, failure.Message()),
+            std::current_exception());
     }
     return result;
 }

@@ -174,7 +174,9 @@ QWidget* TChoicePages::CreatePage(TWizardPage page)
         AddCentredLines(rows, {Localize("Click Next to start the data transfer."), Localize("Click Cancel to exit."),
                                Localize("Click Back to review or change any of your settings.")});
         break;
-    case Finish: AddCentredLines(rows, {Localize("The data transfer has ended. Click Finish to exit the wizard.")}); break;
+    case Finish:
+        AddCentredLines(rows, {Localize("The data transfer has ended. Click Finish to exit the wizard.")});
+        break;
     default: AddButtons(page, rows);
     }
     rows.addStretch();
@@ -196,7 +198,8 @@ void TChoicePages::AddButtons(TWizardPage page, QVBoxLayout& rows)
         if (!row.Note)
             continue;
         const QStyle& style = *button->style();
-        const int indent = style.pixelMetric(QStyle::PM_IndicatorWidth) + style.pixelMetric(QStyle::PM_CheckBoxLabelSpacing);
+        const int indent =
+            style.pixelMetric(QStyle::PM_IndicatorWidth) + style.pixelMetric(QStyle::PM_CheckBoxLabelSpacing);
         FNotes[row.Name] = AddText(rows, Localize(row.Note));
         FNotes[row.Name]->setContentsMargins(indent, 0, 0, GetUxGuide().GetSpacingUnrelatedControlsVert());
     }
@@ -352,7 +355,8 @@ void TChoicePages::RestoreState(const QStringList& lines)
         const QString name = line.section(u'=', 0, 0);
         const QString value = line.section(u'=', 1);
         if (QAbstractButton* button = FButtons.value(name))
-            button->setChecked(qobject_cast<TZentRadioButton*>(button) || TryStrToBool(value).value_or(button->isChecked()));
+            button->setChecked(qobject_cast<TZentRadioButton*>(button) ||
+                               TryStrToBool(value).value_or(button->isChecked()));
         else if (TZentComboBox* comboBox = FComboBoxes.value(name))
             comboBox->SetText(value);
         // What the settings could not decrypt is of no use in an edit.

@@ -35,7 +35,8 @@ QString TitleOf(TWizardPage page, const TWizardChoices& choices)
     case SourceConnection: return Localize("ADO connection");
     case Options: return Localize("Options");
     case ObjectTypes: return Localize("Object types");
-    case Objects: return choices.IsExport() ? Localize("Select objects to export") : Localize("Select objects to import");
+    case Objects:
+        return choices.IsExport() ? Localize("Select objects to export") : Localize("Select objects to import");
     case ReadyToStart: return Localize("Ready to start");
     case InProgress: return Localize("Data transfer in progress");
     case Finish: break;

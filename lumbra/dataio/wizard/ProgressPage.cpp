@@ -16,8 +16,8 @@ constexpr qint64 BreathMilliseconds = 50;
 } // namespace
 
 TProgressPage::TProgressPage(QWidget* parent)
-    : QWidget(parent), FLog(new TZentMemo(this)), FStatusLabel(new TZentLabel(Localize("Data transfer progress"), this)),
-      FProgressBar(new TZentProgressBar(this))
+    : QWidget(parent), FLog(new TZentMemo(this)),
+      FStatusLabel(new TZentLabel(Localize("Data transfer progress"), this)), FProgressBar(new TZentProgressBar(this))
 {
     FLog->setReadOnly(true);
     FLog->setUndoRedoEnabled(false);
@@ -107,8 +107,9 @@ void TProgressPage::UpdateControls()
         FLog->moveCursor(QTextCursor::End);
         FLog->moveCursor(QTextCursor::StartOfBlock);
     }
-    FStatusLabel->setText(FProgress.TableName.isEmpty() ? QString()
-                                                        : Format("%s %s: %s: %d", Localize("Table"), FProgress.TableName,
-                                                                 Localize("records copied"), FProgress.Records));
+    FStatusLabel->setText(FProgress.TableName.isEmpty()
+                              ? QString()
+                              : Format("%s %s: %s: %d", Localize("Table"), FProgress.TableName,
+                                       Localize("records copied"), FProgress.Records));
     FProgressBar->setValue(FProgress.Thousandths);
 }

@@ -156,6 +156,7 @@ constexpr TActionRow Actions[] = {
     {"acRollback", "Rollback", "pngRollback", When<&S::InTransaction>},
     {"acRollbackToSavepoint", "Rollback To Savepoint", "pngRollbackToSavepoint", When<&S::Savepoints>},
 
+    {"acDataTransferWizard", "Data Transfer Wizard", "pngLoadSQLScript", WithDatabase},
     {"acToolsOptions", "Options", "pngToolsOptions"},
     // Without "Num", a key is also that of the numeric pad.
     {"acIncreaseFontSize", "Increase Font Size", "pngIncreaseFontSize", Always, "Ctrl++"},

@@ -6,6 +6,7 @@
 #include "lumbra/shell/commands/SearchCommands.h"
 #include "lumbra/shell/commands/TabCommands.h"
 #include "lumbra/shell/commands/TextCommands.h"
+#include "lumbra/shell/commands/TransferCommand.h"
 #include "lumbra/shell/objects/ObjectCommands.h"
 #include "lumbra/shell/objects/TransactionCommands.h"
 #include "lumbra/shell/updates/UpdateCommand.h"
@@ -20,6 +21,7 @@ TCommandGroups CreateCommandGroups(TLumbraMainViewModel& main)
     groups.push_back(std::make_unique<TTextCommands>(main));
     groups.push_back(std::make_unique<TRecordCommands>(main));
     groups.push_back(std::make_unique<TSearchCommands>(main));
+    groups.push_back(std::make_unique<TTransferCommand>(main));
     groups.push_back(std::make_unique<TOptionsCommand>(main));
     groups.push_back(std::make_unique<THelpCommands>(main));
     groups.push_back(std::make_unique<TUpdateCommand>(main));

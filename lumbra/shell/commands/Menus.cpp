@@ -81,7 +81,10 @@ TEntries MainMenuEntries()
             "OpenSQLScript", RecentScripts(), "SaveSQLScript", "SaveSQLScriptAs"}),
         SubMenu("Transaction", "Transaction", {
             "BeginTransaction", "Savepoint", "Commit", "ReleaseSavepoint", "Rollback", "RollbackToSavepoint"}),
-        SubMenu("Tools", "Tools", {"ToolsOptions", Separator, "IncreaseFontSize", "DecreaseFontSize"}),
+        SubMenu("Tools", "Tools", {
+            "DataTransferWizard", Separator,
+            "ToolsOptions", Separator,
+            "IncreaseFontSize", "DecreaseFontSize"}),
         SubMenu("Help", "Help", {
             "HelpContents", "LumbraHomepage", "SQLiteOnlineHelp", "SQLiteHomepage", "SendFeedback",
             "CheckForNewVersion", Separator,

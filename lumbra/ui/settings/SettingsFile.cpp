@@ -53,7 +53,8 @@ void ReplaceKeys(TJSONValue& value, TJSONAllocator& allocator, const TKeyReplace
 /// For a text that need not be JSON, and may even end in the middle of a key.
 QString WithPlainKeysReplaced(const QString& text, const TKeyReplacement& replace)
 {
-    static const QRegularExpression member(R"((?:EncryptionKey"\s*:\s*"|")" + ConnectionLine + R"()((?:[^"\\]++|\\.)++))");
+    static const QRegularExpression member(R"((?:EncryptionKey"\s*:\s*"|")" + ConnectionLine +
+                                           R"()((?:[^"\\]++|\\.)++))");
     QString result;
     qsizetype done = 0;
     for (const QRegularExpressionMatch& match : member.globalMatch(text)) {

@@ -2,6 +2,7 @@
 
 #include "lumbra/core/Exceptions.h"
 #include "lumbra/core/logging/Logging.h"
+#include "lumbra/dataio/Services.h"
 #include "lumbra/schema/Startup.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/shell/MainViewModel.h"
@@ -101,6 +102,7 @@ void TLumbraProgram::StartRooms()
     StartOptions(FStartup);
     StartTools(FStartup);
     RegisterItemViewModels(FStartup);
+    StartDataIO(FStartup);
     RegisterShellServices(FStartup);
 
     FViews = &FStartup.Keep(std::make_unique<TViewFactories>());

@@ -1,0 +1,147 @@
+#include "lumbra/dataio/ado/ADOMetadata.h"
+#include "lumbra/dataio/ado/ConnectionEditor.h"
+#include "lumbra/dataio/ado/DataLinks.h"
+#include "lumbra/dataio/migration/ADOToSQLiteDb.h"
+#include "tests/lumbra/dataio/TransferFixture.h"
+#include "tests/support/dialogs/DialogDriver.h"
+#include "tests/support/postgres/TestPostgres.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+using testing::HasSubstr;
+
+namespace {
+
+/// The import of all tables of a data source, ready to be adjusted and executed.
+struct TADOImport : TADOToSQLiteDb, TReport {
+    TADOImport(const QString& connectionString, TTestDatabase& dest)
+    {
+        Database.GetConnection().ConnectionString = connectionString;
+        Database.Open();
+        Model.SetDatabase(&Database);
+        Model.TypeMappings = &dest->GetTypeMappings();
+        Model.Refresh();
+        SetSourceMetadata(&Model);
+        SetDest(dest.Get());
+        InitGlobalOptions();
+        InitDetailOptions();
+        Observe(*this);
+    }
+
+    void LeaveOut(const QString& name)
+    {
+        std::erase_if(GetOptions().ObjectOptions,
+                      [&](const auto& option) { return option.GetDest()->GetName() == name; });
+    }
+
+    TADODatabase Database;
+    TADOMetadata Model;
+};
+
+TEST(ADOImport, PostgreSQLTablesOfTwoSchemasArriveWithTheirValues)
+{
+    const TTestPostgres server(R"sql(
+        create schema s2;
+        create table t(only_public int); create table s2.t(id bigint primary key, n int not null, whole numeric(19),
+            part numeric(10, 2), f float8, yes boolean, name varchar(20), story text, day date, clock time,
+            moment timestamp, exact timestamp, bytes bytea, key uuid, other jsonb);
+        insert into s2.t values (9223372036854775807, 1, 9007199254740993, 12.50, 0.1::float8 + 0.2, true, 'é😀',
+            repeat('😀x', 20000), '1850-02-03', '04:05:06', '2020-01-02 03:04:05.678', '2020-01-02 03:04:05.678901',
+            decode(repeat('00ff', 20000), 'hex'), '00000000-0000-0000-0000-0000000000ab', '[1]');
+        insert into s2.t(id, n, name, bytes) values (2, 2, '', '');
+        create unique index by_text on s2.t(lower(n::text)); create unique index some_rows on s2.t(yes) where n > 5;
+        create index by_two on s2.t(name desc, n);
+        create table a_b("ü" int); create table axb(y int); create table "we""ird]é"(z int);
+        insert into "we""ird]é" values (7); insert into a_b values (8); create view v as select 1;)sql");
+    TTestDatabase dest("create table t(mine)");
+    TADOImport import(server.ConnectionString(), dest);
+    import.GetOptions().DropDestination = import.GetOptions().IncludeConstraints = true;
+    import.GetOptions().PrefixIndexName = true;
+    EXPECT_RAISES(import.Execute(), Exception,
+                  "The tables public.t and s2.t would get the same name. Choose only one of them.");
+    EXPECT_EQ(dest.Shell("select sql from sqlite_master"), QStringList{"CREATE TABLE t(mine)"});
+
+    import.LeaveOut("public.t");
+    import.Execute();
+    EXPECT_EQ(
+        dest.Shell("select group_concat(type || iif(\"notnull\", '!', ''), ' ') from pragma_table_info('t')"),
+        QStringList{"INTEGER! INTEGER! INTEGER FLOAT FLOAT BOOLEAN CHAR(20) CHAR DATE TIME DATETIME DATETIME BLOB "
+                    "GUID CHAR(255)"});
+    EXPECT_EQ(
+        dest.Shell("select id, whole, part, f = 0.1 + 0.2, quote(yes), name, day, clock, moment, exact, hex(key), "
+                   "other, story = replace(hex(zeroblob(20000)), '00', '😀x'), "
+                   "hex(bytes) = replace(hex(zeroblob(20000)), '00', '00FF') from t where n = 1;"
+                   "select quote(name), quote(bytes), quote(story), quote(day) from t where n = 2;"
+                   "select * from a_b, \"we\"\"ird]é\";"
+                   "select name, \"unique\" from pragma_index_list('t') order by 1;"
+                   "select name, desc from pragma_index_xinfo('t_by_two') where key"),
+        (QStringList{"9223372036854775807|9007199254740993|12.5|1|1|é😀|1850-02-03|04:05:06.000|2020-01-02 "
+                     "03:04:05.678|2020-01-02 03:04:05.678901|000000000000000000000000000000AB|[1]|1|1",
+                     "''|X''|NULL|NULL", "8|7", "t_by_two|0", "t_t_pkey|1", "name|1", "n|0"}));
+    EXPECT_EQ(import.Lines.filter("Left out").size(), 2);
+
+    const std::string refusal =
+        RaisedMessage<EADOError>([&] { TADOImport(server.ConnectionString("wrong-secret"), dest); }).toStdString();
+    EXPECT_THAT(refusal, HasSubstr("password authentication failed"));
+    EXPECT_THAT(refusal, testing::Not(HasSubstr("wrong-secret")));
+
+    server.Run("drop table axb");
+    const QStringList before = ContentOf(dest);
+    EXPECT_THAT(RaisedMessage<EADOError>([&] { import.Execute(); }).toStdString(), HasSubstr("does not exist"));
+    EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
+}
+
+TEST(ADOImport, SQLiteDriverThroughADataLinkFile)
+{
+    const TTempFolder folder;
+    RunShell(folder.Path("closed.db"), "create table \"größe\"(k text primary key, f double, n bigint, d date);"
+                                       "insert into \"größe\" values ('é', 0.1 + 0.2, 9007199254740993, 'some day')");
+    const QString link =
+        folder.Write("x.udl", "[oledb]\r\n; a comment\r\nDriver=SQLite3;Database=" + folder.Path("closed.db").toUtf8());
+    TTestDatabase dest("create table \"größe\"(k, f, n, d); insert into \"größe\"(k) values ('mine')");
+    TADOImport rowsOnly("FILE NAME=" + link, dest);
+    rowsOnly.GetOptions().DropDestination = true;
+    rowsOnly.GetOptions().ObjectOptions.at(0).IncludeStructure = false;
+    rowsOnly.Execute();
+    EXPECT_EQ(dest.Shell("select k, f = 0.1 + 0.2, n, d from \"größe\""),
+              (QStringList{"mine|||", "é|1|9007199254740993|some day"}));
+
+    TTestDatabase fresh;
+    TADOImport whole("FILE NAME=" + link, fresh);
+    whole.Execute();
+    EXPECT_EQ(whole.Lines.filter("name is reserved").size(), 1);
+    EXPECT_EQ(fresh.Shell("select count(*) from \"größe\""), QStringList{"1"});
+}
+
+TEST(ConnectionEditor, BuildsAStringWhosePartsCannotBreakOut)
+{
+    const TDialogDriver user({[](QDialog& editor) {
+                                  PressButton(editor, "Build...");
+                                  PressButton(editor, "OK");
+                              },
+                              [](QDialog& builder) {
+                                  builder.findChild<QComboBox*>()->setCurrentText("PostgreSQL Unicode");
+                                  builder.findChild<QLineEdit*>("PasswordEdit")->setText("a;b}");
+                                  PressButton(builder, "OK");
+                              }});
+    QString text = "driver={SQLite3};Server=here;sslmode=require";
+    EXPECT_TRUE(EditConnectionString(text));
+    EXPECT_EQ(text,
+              "Driver=PostgreSQL Unicode;Server=here;PWD={a;b}}};sslmode=require;UseDeclareFetch=1;BoolsAsChar=0");
+    EXPECT_EQ(TConnectionParts::Parse(text).Password, "a;b}");
+}
+
+TEST(ConnectionEditor, ShowsAFileOfTheDataLinksFolderByItsName)
+{
+    for (const auto& [file, shown] : {std::pair(GetDataLinksFolder() + "/a.udl", "a.udl"), {"/b/c.udl", "/b/c.udl"}}) {
+        const TDialogDriver user({[shown = shown](QDialog& editor) {
+            EXPECT_EQ(editor.findChild<QComboBox*>()->currentText(), shown);
+            PressButton(editor, "OK");
+        }});
+        QString text = "FILE NAME=" + file;
+        EXPECT_FALSE(EditConnectionString(text)) << text;
+    }
+}
+
+} // namespace

@@ -1,0 +1,245 @@
+#include "lumbra/core/AppFolders.h"
+#include "lumbra/dataio/rows/FieldMapping.h"
+#include "lumbra/dataio/rows/RandomRows.h"
+#include "lumbra/dataio/wizard/DataTransferWizard.h"
+#include "lumbra/schema/viewmodels/DataViewModel.h"
+#include "lumbra/shell/MainViewModel.h"
+#include "platform/rtl/Streams.h"
+#include "tests/support/program/TestProgram.h"
+
+#include <QAbstractButton>
+#include <QClipboard>
+#include <QComboBox>
+#include <QGuiApplication>
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+#include <QTimer>
+#include <QWindow>
+
+using testing::HasSubstr;
+
+namespace {
+
+using enum TWizardPage;
+
+/// A user in the wizard.
+struct TWalk {
+    void Choose(const QString& name) { Form.findChild<QAbstractButton*>(name)->setChecked(true); }
+    void Enter(const QString& name, const QString& text) { Form.findChild<QLineEdit*>(name)->setText(text); }
+    QString Log() const { return Form.findChild<QPlainTextEdit*>()->toPlainText(); }
+
+    void GoTo(TWizardPage page)
+    {
+        for (int step = 0; step < int(Finish) && Form.GetPage() != page; ++step) {
+            PressButton(Form, "Next");
+            Pages.append(Form.GetPage());
+        }
+        ASSERT_EQ(Form.GetPage(), page);
+    }
+
+    TDataTransferWizardForm& Form;
+    QList<TWizardPage> Pages = {};
+};
+
+class Transfer : public testing::Test {
+protected:
+    /// Answers the log.
+    QString Walk(const std::function<void(TWalk&)>& choose)
+    {
+        QString log;
+        const TDialogDriver user({[&](QDialog& dialog) {
+            TWalk walk{*CheckedCast<TDataTransferWizardForm>(&dialog)};
+            choose(walk);
+            walk.GoTo(Finish);
+            log = walk.Log();
+            PressButton(dialog, "Finish");
+        }});
+        Program.Trigger("acDataTransferWizard");
+        return log;
+    }
+
+    TZentDBGrid& ShowRowsOf(const QString& table)
+    {
+        Program.Select(table);
+        TLumbraDataViewModel& tab = *Program.Tabs<TLumbraDataViewModel>().first();
+        tab.SetSelected(true);
+        auto& grid = TTestProgram::ViewOf<TZentDBGrid>(tab);
+        grid.setFocus();
+        EXPECT_TRUE(WaitUntil([&] { return grid.GetDataSet() && grid.GetDataSet()->GetActive(); }));
+        ProcessEvents();
+        return grid;
+    }
+
+    TTestProgram Program;
+};
+
+TEST_F(Transfer, TheWizardsFiveWays)
+{
+    EXPECT_FALSE(Program.Action("acDataTransferWizard").GetEnabled());
+    const QString other = Program.OpenNew("create table theirs(a); insert into theirs values (2)", "other.db");
+    const QString current = Program.OpenNew("create table ours(a); insert into ours values ('é')");
+    const QString script = Program.Folder().Path("out.sql");
+
+    EXPECT_THAT(Walk([](TWalk&) {}).toStdString(),
+                testing::StartsWith("Drop table: ours\nCreate table: ours\nCopy data\n\nData transfer complete\n"
+                                    "Total time: 00:00:"));
+    EXPECT_EQ(RunShell(other, "select * from ours"), QStringList{"é"});
+
+    Walk([&](TWalk& walk) {
+        walk.Choose("TargetSQLScriptRadioButton");
+        walk.Enter("TargetSQLScriptFileNameEdit", script);
+        walk.Choose("TargetSQLScriptEncodingUTF16beRadioButton");
+    });
+    EXPECT_TRUE(ReadFileBytes(script).startsWith("\xFE\xFF"));
+
+    Walk([](TWalk& walk) { walk.Choose("ImportRadioButton"); });
+    EXPECT_EQ(RunShell(current, "select * from theirs; delete from ours"), QStringList{"2"});
+
+    Walk([&](TWalk& walk) {
+        walk.Choose("SourceSQLScriptRadioButton");
+        walk.Enter("SourceSQLScriptFileNameEdit", script);
+        walk.GoTo(ReadyToStart);
+        EXPECT_EQ(walk.Pages, (QList{Action, Source, SourceScriptFileName, SourceScriptEncoding, ReadyToStart}));
+    });
+    EXPECT_EQ(RunShell(current, "select * from ours"), QStringList{"é"});
+
+    RunShell(Program.Folder().Path("closed.db"), "create table far(a integer); insert into far values (3)");
+    const QString connection = "Driver=SQLite3;PWD=sesame;Database=" + Program.Folder().Path("closed.db");
+    Walk([&](TWalk& walk) {
+        walk.Choose("SourceADODataSourceRadioButton");
+        walk.Enter("SourceADOConnectionEdit", connection);
+    });
+    EXPECT_EQ(RunShell(current, "select * from far"), QStringList{"3"});
+    EXPECT_TRUE(Program.Main().GetMetadataList()->GetCurrentMetadata()->FindTable("far"));
+
+    Program.Restart(
+        [] { EXPECT_FALSE(ReadFileBytes(GetUserDataFolder() + "Settings/Settings.json").contains("sesame")); });
+    EXPECT_TRUE(
+        Program.Settings().GetDataTransferWizardState()->Lines().contains("SourceADOConnectionEdit=" + connection));
+}
+
+TEST_F(Transfer, TheWizardRefusesADatabaseThatIsNotOpenAndAScriptOverOneThatIs)
+{
+    const QString current = Program.OpenNew("create table t(a)");
+    const THandledFailures failures;
+    EXPECT_THAT(Walk([](TWalk& walk) {
+                    walk.GoTo(TargetDatabase);
+                    PressButton(walk.Form, "Next");
+                    EXPECT_EQ(walk.Form.GetPage(), TargetDatabase);
+                    walk.Form.findChild<QComboBox*>("TargetSQLiteDatabaseComboBox")->setEditText("typo");
+                }).toStdString(),
+                HasSubstr("Data transfer error: The database typo is not open."));
+    Walk([&](TWalk& walk) {
+        walk.Choose("TargetSQLScriptRadioButton");
+        walk.Enter("TargetSQLScriptFileNameEdit", current);
+    });
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_EQ(RunShell(current, "select name from sqlite_master"), QStringList{"t"});
+}
+
+TEST_F(Transfer, ClosingTheWizardDuringATransferCancelsItAndTheWindowStays)
+{
+    const QString other = Program.OpenNew("create table kept(a)", "other.db");
+    Program.OpenNew("create table t(a); insert into t values (1)");
+    const QString log = Walk([](TWalk& walk) {
+        walk.GoTo(ReadyToStart);
+        QTimer::singleShot(0, &walk.Form, [&form = walk.Form] { form.windowHandle()->close(); });
+        walk.GoTo(InProgress);
+        EXPECT_TRUE(walk.Form.isVisible());
+    });
+    EXPECT_TRUE(log.endsWith("Data transfer aborted")) << log;
+    EXPECT_EQ(RunShell(other, "select name from sqlite_master"), QStringList{"kept"});
+}
+
+TEST_F(Transfer, ADroppedTableIsCopiedButReplacesNothing)
+{
+    const QString other = Program.OpenNew("create table taken(mine)", "other.db");
+    Program.OpenNew("create table t(a); insert into t(rowid, a) values (7, 1); create table taken(a)");
+    TMetadataList& list = *Program.Main().GetMetadataList();
+    const auto drop = [&](const QString& name) {
+        const TDialogDriver user({Pressing("Yes")});
+        Program.Main().CopyObjects(nullptr, {list[1]->FindTable(name)}, list[1], list[0]);
+    };
+    drop("t");
+    EXPECT_THROW(drop("taken"), ESQLiteException);
+    EXPECT_EQ(RunShell(other, "select rowid, a from t; select name from pragma_table_info('taken')"),
+              (QStringList{"7|1", "mine"}));
+}
+
+TEST_F(Transfer, PastedRowsFollowTheChosenMapping)
+{
+    const QString file = Program.OpenNew("create table t(id, name, created)");
+    ShowRowsOf("t");
+    QGuiApplication::clipboard()->setText("ID\tName\tExtra\n1\tAda\tx\n");
+    const TDialogDriver user({Pressing("Cancel"), [](QDialog& dialog) {
+                                  TDataSet& rows = *dialog.findChild<TZentMappingsGrid*>()->GetDataSet();
+                                  EXPECT_EQ(rows.FieldByName("SourceField").GetAsString(), "ID");
+                                  rows.Last();
+                                  rows.Edit();
+                                  rows.FieldByName("SourceField").SetAsString("Name");
+                                  PressButton(dialog, "OK");
+                              }});
+    RaisedMessage<EAbort>([&] { Program.Trigger("acPasteRecords"); });
+    EXPECT_EQ(RunShell(file, "select * from t"), QStringList());
+    Program.Trigger("acPasteRecords");
+    EXPECT_EQ(RunShell(file, "select * from t"), QStringList{"1|Ada|Ada"});
+}
+
+TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
+{
+    const QString file = Program.OpenNew("create table t(a integer check (a is not null or b < 3), b);"
+                                         "insert into t values ('text', 1), (2, 2), (3, 3)");
+    TZentDBGrid& grid = ShowRowsOf("t");
+    for (TField* field; (field = grid.GetSelectedField()) && field->GetFieldName() != "a";)
+        PressKey(Program.Form(), Qt::Key_Right);
+    grid.SelectRows({0, 1, 2});
+    EXPECT_THROW(Program.Trigger("acSetCellsToNull"), Exception);
+    grid.GetDataSet()->First();
+    EXPECT_EQ(grid.GetDataSet()->FieldByName("a").GetDisplayText(), "text");
+
+    grid.SelectRows({0, 1});
+    Program.Trigger("acSetCellsToNull");
+    EXPECT_EQ(RunShell(file, "select quote(a) from t"), (QStringList{"NULL", "NULL", "3"}));
+}
+
+TEST_F(Transfer, RandomRowsFillEveryKindOfColumn)
+{
+    const QString file = Program.OpenNew("create table \"order\"(n integer, s varchar(7), huge varchar(1000000000), "
+                                         "f float, b boolean, d date, x blob, g guid, m text, twice as (n * 2))");
+    TZentDBGrid& grid = ShowRowsOf("order");
+    const TDialogDriver user({[](QDialog& dialog) {
+        for (const char* count : {"0", "many", "250"}) {
+            dialog.findChild<QLineEdit*>()->setText(count);
+            PressButton(dialog, "Start");
+        }
+        PressButton(dialog, "Close");
+    }});
+    Program.Trigger("acGenerateRandomData");
+    EXPECT_EQ(RunShell(file, "select count(*), count(distinct g), typeof(n), length(s), length(huge), max(f) < 10000, "
+                             "max(b), date(d) = d, length(x), length(m) from \"order\""),
+              QStringList{"250|250|integer|7|10000|1|1|1|10000|100"});
+    EXPECT_FALSE(grid.GetDataSet()->IsEmpty());
+}
+
+TEST(RandomRows, EndsInTimeAndSaysWhenItsRowsAreGone)
+{
+    TTestDatabase db(
+        "pragma foreign_keys = on; create table never(a integer check (a < 0)); create table free(a integer);"
+        "create table twice(a boolean unique on conflict rollback); create table parent(id integer primary key);"
+        "create table child(p integer references parent deferrable initially deferred)");
+    const auto insert = [&](const QString& table) {
+        return InsertRandomRows(*db.Get(), table, 1000, [](qint64 inserted) { return inserted < 250; }).Count;
+    };
+    EXPECT_EQ(insert("never"), 0);
+    EXPECT_EQ(insert("free"), 300);
+    for (const auto& [table, cause] : {std::pair("twice", "UNIQUE"), {"child", "FOREIGN KEY"}}) {
+        EXPECT_THAT(RaisedMessage([&, table = table] { insert(table); }).toStdString(),
+                    HasSubstr(std::string("have been rolled back: ") + cause));
+        EXPECT_FALSE(db->GetInTransaction());
+    }
+    EXPECT_EQ(db.Shell("select count(*) from free; select * from twice; select * from child"), QStringList{"300"});
+}
+
+} // namespace
