@@ -81,6 +81,12 @@ std::unique_ptr<TADOTableInfo> CreateTableInfo(const TADOItem& item)
 
 } // namespace
 
+void TADOIndexInfo::CopyProperties(const QObject* source)
+{
+    SetOptions(CheckedCast<const TADOIndexInfo>(source)->GetOptions());
+    TBaseIndexInfo::CopyProperties(source);
+}
+
 QString TADOTableInfo::GetFullTableName() const
 {
     return GetTableSchema().isEmpty() ? GetTableName() : QuoteNameIfNeeded(GetTableSchema()) + u'.' + GetTableName();

@@ -8,11 +8,13 @@ class TDLTypeMappings;
 /// An index of a data source's table. An entry that is an expression has its text, or nothing, for a name.
 class TADOIndexInfo : public TBaseIndexInfo {
     Q_OBJECT
-    /// It covers only the rows that meet a condition.
+    /// It covers only the rows that meet a condition. Not every driver tells: that of PostgreSQL doesn't.
     PUBLISHED(bool, IsPartial)
 
 public:
     Q_INVOKABLE TADOIndexInfo() = default;
+
+    void CopyProperties(const QObject* source) override;
 };
 
 /// A table of a data source, with the types that its columns get in SQLite.

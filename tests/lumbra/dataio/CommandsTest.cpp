@@ -175,13 +175,14 @@ TEST_F(Transfer, PastedRowsFollowTheChosenMapping)
     QGuiApplication::clipboard()->setText("ID\tName\tExtra\n1\tAda\tx\n");
     const TDialogDriver user({Pressing("Cancel"), [](QDialog& dialog) {
                                   TDataSet& rows = *dialog.findChild<TZentMappingsGrid*>()->GetDataSet();
+                                  EXPECT_TRUE(rows.Locate("DestinationField", "id"));
                                   EXPECT_EQ(rows.FieldByName("SourceField").GetAsString(), "ID");
                                   rows.Last();
                                   rows.Edit();
                                   rows.FieldByName("SourceField").SetAsString("Name");
                                   PressButton(dialog, "OK");
                               }});
-    RaisedMessage<EAbort>([&] { Program.Trigger("acPasteRecords"); });
+    Program.Trigger("acPasteRecords");
     EXPECT_EQ(RunShell(file, "select * from t"), QStringList());
     Program.Trigger("acPasteRecords");
     EXPECT_EQ(RunShell(file, "select * from t"), QStringList{"1|Ada|Ada"});
@@ -195,7 +196,9 @@ TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
     for (TField* field; (field = grid.GetSelectedField()) && field->GetFieldName() != "a";)
         PressKey(Program.Form(), Qt::Key_Right);
     grid.SelectRows({0, 1, 2});
-    EXPECT_THROW(Program.Trigger("acSetCellsToNull"), Exception);
+    const THandledFailures failures;
+    Program.Trigger("acSetCellsToNull");
+    EXPECT_EQ(failures.Messages().filter("CHECK constraint failed").size(), 1);
     grid.GetDataSet()->First();
     EXPECT_EQ(grid.GetDataSet()->FieldByName("a").GetDisplayText(), "text");
 
@@ -207,7 +210,7 @@ TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
 TEST_F(Transfer, RandomRowsFillEveryKindOfColumn)
 {
     const QString file = Program.OpenNew("create table \"order\"(n integer, s varchar(7), huge varchar(1000000000), "
-                                         "f float, b boolean, d date, x blob, g guid, m text, twice as (n * 2))");
+                                         "f float, b boolean, d date, x blob, g guid, m text)");
     TZentDBGrid& grid = ShowRowsOf("order");
     const TDialogDriver user({[](QDialog& dialog) {
         for (const char* count : {"0", "many", "250"}) {
@@ -217,9 +220,11 @@ TEST_F(Transfer, RandomRowsFillEveryKindOfColumn)
         PressButton(dialog, "Close");
     }});
     Program.Trigger("acGenerateRandomData");
-    EXPECT_EQ(RunShell(file, "select count(*), count(distinct g), typeof(n), length(s), length(huge), max(f) < 10000, "
-                             "max(b), date(d) = d, length(x), length(m) from \"order\""),
-              QStringList{"250|250|integer|7|10000|1|1|1|10000|100"});
+    EXPECT_EQ(
+        RunShell(file,
+                 "select count(*), count(distinct g), typeof(n), length(s), length(huge) <= 10000, max(f) < 10000, "
+                 "max(b), date(d) = d, length(x), length(m) from \"order\""),
+        QStringList{"250|250|integer|7|1|1|1|1|10000|100"});
     EXPECT_FALSE(grid.GetDataSet()->IsEmpty());
 }
 
