@@ -114,7 +114,10 @@ TEST(SQLiteTransfer, VirtualTablesKeepIdsLanguagesAndSettings)
 
 TEST(SQLiteTransfer, ADatabaseOfAnotherProgramArrivesWholeAlsoFromTheShellsDump)
 {
-    TSourceDatabase source({}, "/usr/share/proj/proj.db");
+    // Its largest tables would only make the test slow.
+    TSourceDatabase source("delete from usage; delete from alias_name; delete from projected_crs; "
+                           "delete from conversion_table; delete from extent; delete from helmert_transformation_table",
+                           "/usr/share/proj/proj.db");
     ExpectFaithfulTransfers(source, {TEncoding::UTF16LE()});
     TTestDatabase dumped, byShell;
     WriteFileBytes(byShell.Path("dump.sql"), ShellDump(source));

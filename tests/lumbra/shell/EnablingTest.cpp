@@ -84,7 +84,8 @@ TEST_F(Enabling, DatabaseCommandsFollowTheConnection)
 {
     ExpectChanges([&] { OpenShop(); },
                   "+FileClose +FileCloseAll +FileRenameAlias +FileAttach +NewTable +NewView +NewVirtualTable "
-                  "+Savepoint +IntegrityCheck +Vacuum +ReindexAllTables +DatabaseRefresh +BeginTransaction");
+                  "+Savepoint +IntegrityCheck +Vacuum +ReindexAllTables +DatabaseRefresh +BeginTransaction "
+                  "+DataTransferWizard");
     ExpectChanges([&] { Database().Execute("attach ':memory:' as side"); }, "+FileDetach");
     ExpectChanges([&] { Database().Execute("begin"); }, "-BeginTransaction +Commit +Rollback");
     ExpectChanges([&] { Database().Execute("savepoint s"); }, "+ReleaseSavepoint +RollbackToSavepoint");
