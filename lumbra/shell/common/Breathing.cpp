@@ -8,7 +8,7 @@
 
 void TBreathing::Breathe()
 {
-    if (!FNext.hasExpired())
+    if (!IsDue())
         return;
     if (FCancelButton)
         ProcessWindowMessages(*FCancelButton);

@@ -15,6 +15,8 @@ public:
 
     /// Cheap enough to be called thousands of times a second.
     void Breathe();
+    /// The next Breathe will paint; a progress bar is worth setting only then, as it paints at once.
+    bool IsDue() const { return FNext.hasExpired(); }
 
 private:
     static constexpr std::chrono::milliseconds Interval{50};

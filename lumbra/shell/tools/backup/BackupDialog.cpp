@@ -115,7 +115,8 @@ void TfrmBackupDatabase::RunBackup(const QString& fileName)
     });
     TBreathing breathing(FStart);
     const int result = FDatabase.Backup(fileName, [&](int remaining, int pageCount, bool& cancel) {
-        ShowProgress(remaining, pageCount);
+        if (breathing.IsDue())
+            ShowProgress(remaining, pageCount);
         breathing.Breathe();
         cancel = FState == TState::Cancelling;
     });
