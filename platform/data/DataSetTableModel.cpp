@@ -1,5 +1,6 @@
 #include "platform/data/DataSetTableModel.h"
 
+#include "platform/data/BriefReading.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
@@ -12,6 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto RetryRefusedLoadAfter = 250ms;
+constexpr auto ResumeReadAfter = 1ms;
 
 bool IsEditableAsText(const TField& field, const TRecordBuffer& record)
 {
@@ -243,12 +245,18 @@ const TDataSetTableModel::TPage* TDataSetTableModel::FindCachedPage(qint64 index
 
 const TDataSetTableModel::TPage* TDataSetTableModel::FindPage(TDataSet& dataSet, qint64 index) const
 {
-    if (const TPage* page = FindCachedPage(index); page || dataSet.ControlsDisabled())
+    // Each cell on show would otherwise take its own time, before the window gets its turn.
+    const bool isPostponed = FUpdateTimer.isActive() && FUpdateTimer.intervalAsDuration() == ResumeReadAfter;
+    if (const TPage* page = FindCachedPage(index); page || isPostponed || dataSet.ControlsDisabled())
         return page;
 
     TPage page = PageAround(dataSet, index);
     try {
+        const TBriefReading brief;
         page.Records = dataSet.ReadPage(page.First, page.Size);
+    } catch (const EReadPostponed&) {
+        FUpdateTimer.start(ResumeReadAfter);
+        return nullptr;
     } catch (const ELoadRefused&) {
         FUpdateTimer.start(RetryRefusedLoadAfter);
         return nullptr;

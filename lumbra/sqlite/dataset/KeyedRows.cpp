@@ -2,19 +2,31 @@
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/Database.h"
+#include "platform/data/BriefReading.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/Localize.h"
 
 namespace {
 
 constexpr qint64 RowsPerMark = 512;
 /// Rows this close to the window are read from its marks, so that they fit together with it.
 constexpr qint64 Neighbourhood = 8 * RowsPerMark;
+/// Stepping over that many keys takes a few milliseconds, and is never put off.
+constexpr qint64 ShortWalk = 128 * RowsPerMark;
 constexpr qsizetype RememberedReads = 4;
 constexpr qint64 NoLimit = -1;
 
 QString Collated(const QString& value, const TTableShape::TKeyColumn& column)
 {
     return column.Collation.isEmpty() ? value : value + " collate " + QuoteName(column.Collation);
+}
+
+/// Where two marks lie as many rows apart as their row ids do, no id between them is missing.
+bool HaveNoGap(const auto& first, const auto& last)
+{
+    return !first.Key.isEmpty() && !last.Key.isEmpty() &&
+           quint64(last.Key.front().toLongLong()) - quint64(first.Key.front().toLongLong()) ==
+               quint64(last.Position - first.Position);
 }
 
 } // namespace
@@ -235,9 +247,10 @@ TReadResult TKeyedRows::Walk(const TMark& from, qint64 position)
     TMarks marks;
     const TReadResult result = FDatabase.ReadRows(*keys, [&] {
         reached += backward ? -1 : 1;
-        if (reached % RowsPerMark == 0 || reached == position)
-            marks.push_back({reached, keys->RowValues()});
-        return reached != position;
+        if (reached % RowsPerMark != 0 && reached != position)
+            return true;
+        marks.push_back({reached, keys->RowValues()});
+        return reached != position && (std::abs(reached - from.Position) < ShortWalk || !TBriefReading::IsTimeUp());
     });
     if (result == TReadResult::Paused)
         FNext = marks.back();
@@ -247,6 +260,11 @@ TReadResult TKeyedRows::Walk(const TMark& from, qint64 position)
         Record(std::move(marks));
     if (result == TReadResult::AtEnd && !backward)
         EndFound(reached);
+    if (result == TReadResult::Paused && reached != position) {
+        // Beside a steady writer, the way would otherwise begin anew each time.
+        Remember(position);
+        throw EReadPostponed(Localize("Rows are still being loaded"));
+    }
     return result;
 }
 
@@ -262,6 +280,8 @@ TReadResult TKeyedRows::Seek(qint64 position)
     else if (FCount > position)
         after = TMark{*FCount};
 
+    if (after && FQuery.HasRowIDKey() && !FApproximate && HaveNoGap(before, *after))
+        before = {position, {before.Key.front().toLongLong() + (position - before.Position)}};
     if (after && after->Position - position < position - before.Position) {
         if (const TReadResult result = Walk(*after, position); result != TReadResult::AtEnd)
             return result;

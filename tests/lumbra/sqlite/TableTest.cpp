@@ -1,5 +1,7 @@
 #include "tests/lumbra/sqlite/Fixtures.h"
 
+#include <QThread>
+
 namespace {
 
 constexpr int LargeCount = 100'000;
@@ -142,6 +144,28 @@ TEST(Table, NothingAtTheEndOfALargeOneReadsItFromTheStart)
         table.Refresh();
         expectAt(LargeCount + 1, "refresh of a row that is gone");
     }
+}
+
+TEST(Table, DistantRowsAreComputedWithoutGapsAndOtherwiseReachedInSteps)
+{
+    TTestDatabase db(NumberedTable(300'000) + "create table gaps(id integer primary key);"
+                                              "insert into gaps select id from t where id <> 1000");
+    TOpenTable dense(db, "t");
+    dense.Last();
+    {
+        TWorkMeter work(db);
+        EXPECT_EQ(TRowsOnShow(dense).Cell(150'000, 0), "150001");
+        EXPECT_LT(work.Take(), 100);
+    }
+
+    TOpenTable gaps(db, "gaps");
+    gaps.Last();
+    const TRowsOnShow rows(gaps);
+    int ticks = 0;
+    db->OnProgress = [&](QObject*, bool&) { QThread::msleep(++ticks == 10 ? 50 : 0); };
+    EXPECT_EQ(rows.Model.GetRecord(150'000), nullptr);
+    db->OnProgress = nullptr;
+    EXPECT_TRUE(WaitUntil([&] { return rows.Cell(150'000, 0) == "150002"; }));
 }
 
 TEST(Table, AfterChangesByOthersTheWindowsNeighboursStillFitOn)
