@@ -20,6 +20,18 @@ public:
     }
 };
 
+/// The field would round a fraction, read bytes as a text, or make a text of a number where no type asks for one.
+bool KeepsStorageClass(const TField& source, const TField& dest)
+{
+    auto* statement = qobject_cast<TDLSQLDataSet*>(dest.GetDataSet());
+    if (!statement)
+        return false;
+    if (BinaryFieldTypes.Contains(source.GetDataType()))
+        return dest.GetDataType() != ftGuid;
+    const bool isNumber = source.IsNumber() || source.GetDataType() == ftBoolean;
+    return isNumber && (dest.IsNumber() || statement->GetDeclaredType(dest).isEmpty());
+}
+
 } // namespace
 
 TImportedRows::TImportedRows(const QByteArray& json)
@@ -47,7 +59,8 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
         TField& dest = target.FieldByName(destFields[index]);
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
-            pairs.append({&source, FSettings ? QVariantList() : FStoredValues[source.GetIndex()], &dest});
+            pairs.append({&source, FSettings ? QVariantList() : FStoredValues[source.GetIndex()], &dest,
+                          KeepsStorageClass(source, dest)});
     }
     if (pairs.isEmpty())
         return;
@@ -128,10 +141,7 @@ void TImportedRows::CopyValue(const QVariant& value, const QVariant* stored, con
                                  : VarIsNull(value) ? *stored
                                                     : value);
     }
-    // The field would round a fraction, or read bytes as a text.
-    const bool isKept = (pair.Source->IsNumber() && dest.IsNumber()) ||
-                        (BinaryFieldTypes.Contains(type) && dest.GetDataType() != ftGuid);
-    if (statement && isKept)
+    if (pair.KeepsStorageClass)
         statement->SetActualValue(dest, *ToStoredValue(type, value, StorageOptions()));
     else
         dest.SetAsVariant(value);

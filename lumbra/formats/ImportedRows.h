@@ -27,6 +27,8 @@ private:
         /// That field's, by row.
         QVariantList StoredValues;
         TField* Dest;
+        /// The destination gets the value as it is, not as its field would read it.
+        bool KeepsStorageClass;
     };
     using TFieldPairs = QList<TFieldPair>;
 

@@ -4,6 +4,8 @@
 #include "lumbra/formats/TextParser.h"
 #include "platform/rtl/Text.h"
 
+#include <QIODevice>
+
 namespace {
 
 constexpr int SampleRecords = 256;
@@ -40,6 +42,19 @@ int DecimalEvidence(const QString& text)
     return point > comma && TryStrToFloatGrouped(text, {u'.', u','}) ? 1 : 0;
 }
 
+/// Reads on while the sample says nothing: by a mere guess, a later 12.345 might be taken for 12345.
+int DecimalEvidence(TBuffer text, QChar delimiter, TFirstRow firstRow)
+{
+    const std::unique_ptr<TTextParser> parser = TTextParser::Create(std::move(text), delimiter);
+    if (firstRow == TFirstRow::Names)
+        parser->ReadValues();
+    int evidence = 0;
+    for (qint64 record = 0; (record < SampleRecords || evidence == 0) && !parser->Eof(); ++record)
+        for (const QVariant& value : parser->ReadValues())
+            evidence += DecimalEvidence(Trim(value.toString()));
+    return evidence;
+}
+
 } // namespace
 
 QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding)
@@ -68,12 +83,8 @@ QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar
     constexpr qint64 SampleBytes = 1'000'000;
     if (delimiter == u',')
         return u'.';
-    const std::unique_ptr<TTextParser> parser = TTextParser::Create(TBuffer(stream, encoding, SampleBytes), delimiter);
-    if (firstRow == TFirstRow::Names)
-        parser->ReadValues();
-    int evidence = 0;
-    for (int record = 0; record < SampleRecords && !parser->Eof(); ++record)
-        for (const QVariant& value : parser->ReadValues())
-            evidence += DecimalEvidence(Trim(value.toString()));
+    int evidence = DecimalEvidence(TBuffer(stream, encoding, SampleBytes), delimiter, firstRow);
+    if (evidence == 0 && stream.size() > SampleBytes)
+        evidence = DecimalEvidence(TBuffer(stream, encoding), delimiter, firstRow);
     return evidence > 0 ? u'.' : u',';
 }

@@ -20,6 +20,8 @@ void UnifyLineEnds(QString& text)
     text.truncate(written - text.constData());
 }
 
+constexpr auto EndsTSVValue = [](QChar c) { return c == u'\t' || c == u'\n'; };
+
 } // namespace
 
 TBuffer::TBuffer(QIODevice& stream, const TEncoding& encoding, qint64 limit)
@@ -47,7 +49,7 @@ bool TBuffer::GetChar(QChar& character)
 
 bool TBuffer::Skip(QChar character)
 {
-    const bool comesNext = !AtEnd() && FData.at(FCurrent) == character;
+    const bool comesNext = ComesNext(character);
     FCurrent += comesNext ? 1 : 0;
     return comesNext;
 }
@@ -109,11 +111,31 @@ QVariantList TTSVParser::ReadValues()
         return values;
     values.reserve(FFieldCount);
     QChar separator;
-    do
-        values.append(FBuffer.ReadUntil([](QChar c) { return c == u'\t' || c == u'\n'; }).toString());
-    while (FBuffer.GetChar(separator) && separator != u'\n');
+    do {
+        std::optional<QString> lines = TryReadLines();
+        values.append(lines ? std::move(*lines) : FBuffer.ReadUntil(EndsTSVValue).toString());
+    } while (FBuffer.GetChar(separator) && separator != u'\n');
     FFieldCount = values.size();
     return values;
+}
+
+/// Takes nothing unless the next value is several lines in quotes.
+std::optional<QString> TTSVParser::TryReadLines()
+{
+    if (!FBuffer.ComesNext(u'"'))
+        return std::nullopt;
+    TBuffer ahead = FBuffer;
+    QString text;
+    while (ahead.Skip(u'"')) {
+        text += u'"';
+        text += ahead.ReadUntil([](QChar c) { return c == u'"' || c == u'\t'; });
+        if (!ahead.Skip(u'"'))
+            return std::nullopt;
+    }
+    if (!text.contains(u'\n') || !ahead.ReadUntil(EndsTSVValue).isEmpty())
+        return std::nullopt;
+    FBuffer = std::move(ahead);
+    return text.sliced(1);
 }
 
 bool IsBlankRecord(const QVariantList& values)

@@ -5,6 +5,7 @@
 #include <QVariant>
 
 #include <memory>
+#include <optional>
 
 /// The characters of a stream, with every line ended by one LF but the last. Copies share the text, and each has
 /// its own position.
@@ -16,6 +17,7 @@ public:
 
     bool AtEnd() const { return FCurrent == FData.size(); }
     bool Contains(QChar character) const { return FData.contains(character); }
+    bool ComesNext(QChar character) const { return !AtEnd() && FData.at(FCurrent) == character; }
     /// False at the end.
     bool GetChar(QChar& character);
     /// Takes the character only if it comes next.
@@ -69,7 +71,8 @@ private:
     QChar FDelimiter;
 };
 
-/// Knows no quotes and no Null, and skips empty lines.
+/// Knows no Null, and skips empty lines. Quotes are characters like any other, unless they enclose a whole value of
+/// several lines, which is how spreadsheets copy such a cell.
 class TTSVParser : public TTextParser {
 public:
     explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)) {}
@@ -77,6 +80,8 @@ public:
     QVariantList ReadValues() override;
 
 private:
+    std::optional<QString> TryReadLines();
+
     qsizetype FFieldCount = 0;
 };
 

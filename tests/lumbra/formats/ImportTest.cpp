@@ -39,6 +39,7 @@ TEST(TextParser, ReadsRecords)
         {u',', "a,\"b\"\"c\",d\r\na,\"\",,\n", {{"a", "b\"c", "d"}, {"a", "", {}, {}}}},
         {u',', "\"two\r\nlines\" ,x\r\r1", {{"two\nlines", "x"}, {QVariant()}, {"1"}}},
         {u'\t', "\"a\t\n\n\tb", {{"\"a", ""}, {"", "b"}}},
+        {u'\t', "\"5\"\" x\r\ny\"\t\"b\"\n\"\t\"\n\"c", {{"5\" x\ny", "\"b\""}, {"\"", "\""}, {"\"c"}}},
         {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
         {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
     for (const auto& [delimiter, text, expected] : cases) {
@@ -54,9 +55,14 @@ TEST(TextParser, ReadsRecords)
 TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
 {
     const std::tuple<QByteArray, char16_t, char16_t> cases[] = {
-        {"a;b\n1,5;2\n2,25;4", u';', u','},  {"a,b\n1,2", u',', u'.'}, {"a\tb\n1,234.5\tx,y\n1\t2", u'\t', u'.'},
-        {"a|b|c\n1|2|3\n4|5|6", u'|', u','}, {"x\ty", 0, u','},        {"name\nSmith, John\nDoe, Jane", 0, u','},
-        {"e-mail\na@b\nc@d", 0, u','}};
+        {"a;b\n1,5;2\n2,25;4", u';', u','},
+        {"a,b\n1,2", u',', u'.'},
+        {"a\tb\n1,234.5\tx,y\n1\t2", u'\t', u'.'},
+        {"a|b|c\n1|2|3\n4|5|6", u'|', u','},
+        {"x\ty", 0, u','},
+        {"name\nSmith, John\nDoe, Jane", 0, u','},
+        {"e-mail\na@b\nc@d", 0, u','},
+        {"a\tb\n" + QByteArray("1\t2\n").repeated(300) + "1\t12.345", u'\t', u'.'}};
     for (const auto& [text, delimiter, decimal] : cases) {
         TStream stream(text);
         const TTextFormat format = TTextFormat::Detect(stream, TEncoding::UTF8());
