@@ -70,8 +70,10 @@ void TZentDBGrid::CopySelection(const QString& privateFormat)
 
     const int currentRow = GetView().GetCurrentRow();
     const bool wasEditing = dataSet->IsEditing();
-    CopyRowsToClipboard(TDataSetRows(*dataSet, fields.isEmpty() ? ExportedFields(*dataSet) : fields, walk),
-                        privateFormat);
+    const TDataSetRows rows(*dataSet, fields.isEmpty() ? ExportedFields(*dataSet) : fields, walk);
+    const auto copy = [&] { CopyRowsToClipboard(rows, privateFormat); };
+    // Fetching a blob would post the edit, and a write must not be stopped.
+    wasEditing ? copy() : RunLongWork(copy);
     // Fetching blobs moves the cursor there and back, which costs the selection.
     if (!wasEditing && GetView().GetCurrentRow() == currentRow)
         GetView().SetSelection(marked);

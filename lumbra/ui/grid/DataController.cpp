@@ -147,7 +147,8 @@ QList<TBookmark> TZentGridDBDataController::GetBookmarks(const TGridSelection& s
         return bookmarks;
     for (const TGridRange rows : selection.GetRows()) {
         const int count = rows.Last - rows.First + 1;
-        const QList<TBookmark> found = Model.GetBookmarks(rows.First, count);
+        QList<TBookmark> found;
+        OnLongWork([&] { found = Model.GetBookmarks(rows.First, count); });
         if (found.size() < count)
             CheckReadCompleted(*dataSet);
         bookmarks += found;

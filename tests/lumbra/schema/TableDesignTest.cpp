@@ -331,6 +331,15 @@ TEST(TableDesign, FaultsThatWereThereBeforeDoNotStandInTheWay)
     EXPECT_EQ(bench.Shell("select * from t;"), "1|1|");
 }
 
+TEST(TableDesign, ABlobUnderAFullTextIndexIsNoObstacle)
+{
+    TWorkbench bench("create table t(a, b); insert into t values (x'01', x'616263646566');"
+                     "create virtual table f using fts5(a, b, content = t); insert into f(f) values ('rebuild')");
+    Column(bench.Design("t"), "b").SetNotNull(true);
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("select quote(a), quote(b) from f('abcdef');"), "X'01'|X'616263646566'");
+}
+
 TEST(TableDesign, AFailureKeepsTheDesignAndTheUsersTransaction)
 {
     TWorkbench bench(Pairs);

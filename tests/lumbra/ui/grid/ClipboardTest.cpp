@@ -18,6 +18,18 @@ QString ClipboardCSV(const QString& format)
     return TEncoding::UTF16LE().GetString(GetClipboardBytes(format).value_or(QByteArray()));
 }
 
+/// Its user stops whatever takes long.
+struct TImpatientGrid : TZentDBGrid {
+    void RunLongWork(const std::function<void()>& work) override
+    {
+        TDLSQLiteDatabase& database = *CheckedCast<TDLSQLDataSet>(GetDataSet())->GetDatabase();
+        int ticks = 0;
+        database.OnProgress = [&](QObject*, bool& goOn) { goOn = ++ticks < 20; };
+        const auto detach = qScopeGuard([&] { database.OnProgress = nullptr; });
+        work();
+    }
+};
+
 const QStringList AwkwardValues = {"null",
                                    "''",
                                    "x''",
@@ -127,18 +139,17 @@ TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
     EXPECT_EQ(table.GetRecordCount(), 3);
 }
 
-TEST(GridClipboard, AnInterruptedCopyLeavesTheClipboardAsItWas)
+TEST(GridClipboard, StoppingTheReadOfASelectionLeavesClipboardAndTableAsTheyWere)
 {
     TTestDatabase db(NumberedTable(20'000));
     TOpenQuery query(db, "select * from t");
-    TShownGrid grid(query);
+    TShown<TImpatientGrid> grid(query);
     QGuiApplication::clipboard()->setText("before");
-    int ticks = 0;
-    db->OnProgress = [&](QObject*, bool& cancel) { cancel = ++ticks > 20; };
     grid.SelectAll();
     EXPECT_THROW(grid.CopySelection(), EAbort);
-    db->OnProgress = nullptr;
     EXPECT_EQ(ClipboardText(), "before");
+    EXPECT_THROW(grid.DeleteSelectedRows(), EAbort);
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("20000"));
 }
 
 TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
@@ -171,6 +182,29 @@ TEST(GridClipboard, MappedDatesAndGuidsAreConvertedForFieldsOfAnotherType)
     };
     grid.PasteData({}, TFieldMapping::Ask);
     EXPECT_THAT(db.Shell("select * from u"), ElementsAre("2024-02-29|{00000000-0000-0000-0000-000000000000}"));
+}
+
+TEST(GridClipboard, NumbersStayNumbersInColumnsWithoutAType)
+{
+    TTestDatabase db("create table t(i int, f float, m money, b boolean, s text);"
+                     "insert into t values (5, 0.1, 2.5, 1, '7'); create table u(i, f, m, b, s)");
+    TOpenTable source(db, "t");
+    CopyDataSetToClipboard(source, {}, {});
+    TOpenTable table(db, "u");
+    TShownGrid(table).PasteData();
+    EXPECT_THAT(db.Shell("select * from t except select * from u"), IsEmpty());
+}
+
+TEST(GridClipboard, APasteThatEndsTheTransactionReportsItsOwnFailure)
+{
+    TTestDatabase db("create table t(id int unique on conflict rollback); insert into t values (1)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    db->Execute("begin");
+    QGuiApplication::clipboard()->setText("id\n2\n1");
+    EXPECT_TRUE(RaisedMessage([&] { grid.PasteData(); }).contains("UNIQUE constraint failed"));
+    EXPECT_FALSE(db->GetInTransaction());
+    EXPECT_THAT(grid.Cells(0), ElementsAre("1"));
 }
 
 TEST(GridClipboard, AFailedPasteLeavesTableGridAndOuterTransactionAsTheyWere)
