@@ -1,6 +1,7 @@
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/views/startup/Program.h"
 #include "platform/rtl/Guard.h"
+#include "platform/ui/Display.h"
 #include "platform/ui/Form.h"
 
 #include <QApplication>
@@ -8,13 +9,6 @@
 #include <cstdio>
 
 namespace {
-
-/// Qt would abort with a page about its plugins.
-bool HasDisplay()
-{
-    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
-           !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
-}
 
 int Run()
 {

@@ -6,6 +6,12 @@
 
 #include <QDir>
 
+QString ProgramFolder(const TSettings& settings)
+{
+    const QString folder = NativePath(settings.Get(Setting::ProgramFolder));
+    return folder.isEmpty() ? ExtractFilePath(ExecutablePath()) : folder;
+}
+
 std::unique_ptr<IServiceManager> CreateServiceManager(const TSettings& settings)
 {
     const QString choice = LowerCase(settings.Get(Setting::ServiceManager));
@@ -14,10 +20,9 @@ std::unique_ptr<IServiceManager> CreateServiceManager(const TSettings& settings)
     if (choice != "processes" && choice != "auto")
         throw ESettingError("The setting Manager of section [Services] must be auto, systemd or processes");
 
-    const QString folder = NativePath(settings.Get(Setting::ProgramFolder));
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("TORVALE_HOME", settings.GetHome());
-    return std::make_unique<TProcessServices>(folder.isEmpty() ? ExtractFilePath(ExecutablePath()) : folder,
+    return std::make_unique<TProcessServices>(ProgramFolder(settings),
                                               settings.GetHome(), environment);
 }
 

@@ -13,6 +13,8 @@ inline const TSettingKey ServiceManager{"Services", "Manager", "auto"};
 inline const TSettingKey ProgramFolder{"Services", "ProgramFolder"};
 } // namespace Setting
 
+/// Where the installation's programs lie.
+QString ProgramFolder(const TSettings& settings);
 std::unique_ptr<IServiceManager> CreateServiceManager(const TSettings& settings);
 
 /// Starts a program's service when it is not running and its row allows it. Does not wait for it.

@@ -2,6 +2,8 @@
 
 #include "erp/foundation/Paths.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/Text.h"
+#include "platform/system/SharedFiles.h"
 
 TSettings TSettings::Load(const QString& homeFolder)
 {
@@ -37,11 +39,22 @@ void TSettings::Store(const TSettingKey& key, const QString& value)
     // Read anew, so that what others have stored since stays.
     TIniFile file(FileName());
     file.WriteString(key.Section, key.Name, value);
-    file.UpdateFile(PrivateToGroup);
+    ReplaceSharedFile(FileName(), file.Content());
     FFile = file;
 }
 
 void TSettings::StoreSecret(const TSettingKey& key, const QString& secret)
 {
     Store(key, FSecrets.Protect(secret));
+}
+
+void TSettings::ProtectSecrets()
+{
+    const TIniFile file(FileName());
+    for (const auto& [section, name] : file.Keys()) {
+        const bool secret = EndsText("Password", name) || EndsText("Token", name) || EndsText(".Key", name);
+        const QString value = file.ReadString(section, name);
+        if (secret && !value.isEmpty() && !TSecretProtector::IsProtected(value))
+            StoreSecret({section, name}, value);
+    }
 }

@@ -42,9 +42,11 @@ public:
     /// Secrets were once stored in the clear: a text that is not in the protected form comes back as it is.
     QString Reveal(const QString& stored) const;
 
-    /// These write the file, which only its owner and group can read.
+    /// These write the file. Any member of its group may; nobody outside the group can read it afterwards.
     void Store(const TSettingKey& key, const QString& value);
     void StoreSecret(const TSettingKey& key, const QString& secret);
+    /// Stores every password, token and key that stands in the clear in the protected form.
+    void ProtectSecrets();
 
 private:
     explicit TSettings(QString home);

@@ -68,10 +68,12 @@ public:
         return reply;
     }
 
-    void Run(const TParameterBlock& job)
+    void Run(const TParameterBlock& job, const TFirebirdServices::TLineEvent& onLine = {})
     {
         Start(job);
-        while (!Ask({1, isc_info_svc_line}).IsLast()) {
+        for (TServiceReply reply; !(reply = Ask({1, isc_info_svc_line})).IsLast();) {
+            if (onLine && !reply.Output.isEmpty())
+                onLine(QString::fromUtf8(reply.Output).trimmed());
         }
     }
 
@@ -155,6 +157,12 @@ void TFirebirdServices::Backup(const QString& database, QIODevice& target, const
     }
     if (total == 0)
         throw EFirebirdError("Cannot back up " + FServer.ConnectionText(database) + ": the server sent nothing");
+}
+
+void TFirebirdServices::BackupOnServer(const QString& database, const QString& backupFile, const TLineEvent& onLine) const
+{
+    TServiceSession(FServer, "back up " + FServer.ConnectionText(database))
+        .Run(Job(isc_action_svc_backup, database).ServiceText(isc_spb_bkp_file, backupFile.toUtf8()).Tag(isc_spb_verbose), onLine);
 }
 
 void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, const TLineEvent& onLine) const

@@ -25,6 +25,9 @@ public:
     /// After a failure the target holds the start of a backup, which is worth nothing.
     void Backup(const QString& database, QIODevice& target, const TBytesEvent& onProgress = {}) const;
 
+    /// The server writes the file itself, on its own machine and over an older one, and tells what it does.
+    void BackupOnServer(const QString& database, const QString& backupFile, const TLineEvent& onLine) const;
+
     /// Creates `newDatabase`, which must not exist. What a failed restore has created is dropped again:
     /// it would open, with part of its rows.
     void Restore(QIODevice& source, const QString& newDatabase, const TLineEvent& onLine = {}) const;

@@ -7,6 +7,26 @@
 
 #include <QFile>
 
+namespace {
+
+/// These take a trimmed line.
+bool SaysNothing(const QString& line)
+{
+    return line.isEmpty() || line.startsWith(u';') || line.startsWith(u'#');
+}
+
+std::optional<QString> SectionOf(const QString& line)
+{
+    return line.startsWith(u'[') && line.endsWith(u']') ? std::optional(Trim(line.sliced(1).chopped(1))) : std::nullopt;
+}
+
+QString KeyOf(const QString& line)
+{
+    return Trim(line.section(u'=', 0, 0));
+}
+
+} // namespace
+
 TIniFile::TIniFile(QString fileName) : FFileName(std::move(fileName))
 {
     if (QFile::exists(FFileName))
@@ -16,6 +36,20 @@ TIniFile::TIniFile(QString fileName) : FFileName(std::move(fileName))
 bool TIniFile::ValueExists(const QString& section, const QString& key) const
 {
     return Find(section, key).KeyLine.has_value();
+}
+
+QList<std::pair<QString, QString>> TIniFile::Keys() const
+{
+    QList<std::pair<QString, QString>> keys;
+    std::optional<QString> section;
+    for (const QString& text : FLines) {
+        const QString line = Trim(text);
+        if (SectionOf(line))
+            section = SectionOf(line);
+        else if (section && !SaysNothing(line) && line.contains(u'='))
+            keys.append({*section, KeyOf(line)});
+    }
+    return keys;
 }
 
 QString TIniFile::ReadString(const QString& section, const QString& key, const QString& fallback) const
@@ -50,7 +84,7 @@ void TIniFile::WriteString(const QString& section, const QString& key, const QSt
 
 void TIniFile::UpdateFile(std::optional<QFileDevice::Permissions> permissions) const
 {
-    WriteFileBytes(FFileName, (FLines.join(u'\n') + u'\n').toUtf8(), permissions);
+    WriteFileBytes(FFileName, Content(), permissions);
 }
 
 TIniFile::TPlace TIniFile::Find(const QString& section, const QString& key) const
@@ -59,11 +93,11 @@ TIniFile::TPlace TIniFile::Find(const QString& section, const QString& key) cons
     bool inSection = false;
     for (qsizetype i = 0; i < FLines.size() && !place.KeyLine; ++i) {
         const QString line = Trim(FLines[i]);
-        if (line.isEmpty() || line.startsWith(u';') || line.startsWith(u'#'))
+        if (SaysNothing(line))
             continue;
-        if (line.startsWith(u'[') && line.endsWith(u']'))
-            inSection = SameText(Trim(line.sliced(1).chopped(1)), section);
-        else if (inSection && line.contains(u'=') && SameText(Trim(line.section(u'=', 0, 0)), key))
+        if (const std::optional<QString> heading = SectionOf(line))
+            inSection = SameText(*heading, section);
+        else if (inSection && line.contains(u'=') && SameText(KeyOf(line), key))
             place.KeyLine = i;
         if (inSection)
             place.SectionEnd = i + 1;

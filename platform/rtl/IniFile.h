@@ -12,6 +12,8 @@ class TIniFile {
 public:
     explicit TIniFile(QString fileName);
 
+    /// Section and key of every entry, in the file's order.
+    QList<std::pair<QString, QString>> Keys() const;
     bool ValueExists(const QString& section, const QString& key) const;
     QString ReadString(const QString& section, const QString& key, const QString& fallback = {}) const;
     qint64 ReadInteger(const QString& section, const QString& key, qint64 fallback) const;
@@ -20,6 +22,8 @@ public:
 
     /// Changes the text in memory. A value with a line break raises EConvertError.
     void WriteString(const QString& section, const QString& key, const QString& value);
+    /// What UpdateFile writes.
+    QByteArray Content() const { return (FLines.join(u'\n') + u'\n').toUtf8(); }
     /// Writes the file; comments and order stay as they were.
     void UpdateFile(std::optional<QFileDevice::Permissions> permissions = std::nullopt) const;
 

@@ -48,19 +48,19 @@ QString SistemaDoArquivo(const QString& base)
     return Stamped.match(base).captured(1);
 }
 
-void Descompactar7Zip(const QString& arquivo)
+void Descompactar7Zip(const QString& arquivo, const QString& pasta)
 {
     T7zInArchive archive;
     archive.OpenArchiveFile(LocateFile(arquivo));
-    archive.ExtractToFolder(ExtractFilePath(arquivo));
+    archive.ExtractToFolder(NativePath(pasta));
 }
 
-QString NomeArquivo7Zip(const QString& arquivo)
+QString NomeArquivo7Zip(const QString& arquivo, const QString& pasta)
 {
     T7zInArchive archive;
     archive.OpenArchiveFile(LocateFile(arquivo));
     for (int index = archive.ItemCount() - 1; index >= 0; --index)
         if (!archive.ItemIsFolder(index))
-            return ExtractFilePath(arquivo) + archive.ItemPath(index);
-    return ExtractFilePath(arquivo);
+            return JoinPath(pasta, archive.ItemPath(index));
+    return JoinPath(pasta, {});
 }

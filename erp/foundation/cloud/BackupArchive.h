@@ -15,7 +15,7 @@ QString Compactar7Zip(const TModelEstacao& estacao, const T7zProgressHandler& on
 /// Of an archive's base name, what precedes our time stamp; empty for a name without one.
 QString SistemaDoArquivo(const QString& base);
 
-/// Extracts every item into the archive's own folder.
-void Descompactar7Zip(const QString& arquivo);
+/// Extracts every item into that folder, where it replaces a file of its name.
+void Descompactar7Zip(const QString& arquivo, const QString& pasta);
 /// The path that Descompactar7Zip gives the last file of the archive; the folder alone when there is none.
-QString NomeArquivo7Zip(const QString& arquivo);
+QString NomeArquivo7Zip(const QString& arquivo, const QString& pasta);

@@ -57,8 +57,8 @@ public:
     /// A file of that name then counts as a new one.
     bool deletarPorCodigo(int codigo) const;
     bool excluir(const TChaveEstacao& estacao) const;
-    /// Abandons every waiting archive of every station.
-    bool inativarArquivos() const;
+    /// Abandons every waiting archive of that station.
+    bool inativarArquivos(const TChaveEstacao& estacao) const;
 
 private:
     QList<TModelArquivo> List(const QString& condition, const TSqlParams& params) const;

@@ -5,6 +5,7 @@
 
 #include <QDeadlineTimer>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QSqlDatabase>
 #include <QSqlError>
 #include <QSqlQuery>
@@ -93,7 +94,12 @@ QVariant TConfigDatabase::Value(const QString& sql, const TSqlParams& params) co
 
 bool TConfigDatabase::Write(const std::function<void()>& work) const
 {
+    if (FWriting) {
+        work();
+        return true;
+    }
     try {
+        const QScopedValueRollback writing(FWriting, true);
         Run("BEGIN IMMEDIATE");
         // Unchecked, because after some failures SQLite has rolled back by itself.
         auto rollback = qScopeGuard([&] { QSqlDatabase::database(FConnection.Name).rollback(); });
@@ -110,4 +116,35 @@ bool TConfigDatabase::Write(const std::function<void()>& work) const
 bool TConfigDatabase::Write(const QString& sql, const TSqlParams& params) const
 {
     return Write([&] { Run(sql, params); });
+}
+
+bool TConfigDatabase::Insert(const QString& table, const QVariantMap& values) const
+{
+    const QStringList columns = values.keys();
+    return Write(Format("INSERT INTO %s (%s) VALUES (:%s)", table, columns.join(", "), columns.join(", :")),
+                 TSqlParams(values.keyValueBegin(), values.keyValueEnd()));
+}
+
+bool TConfigDatabase::Update(const QString& table, const TSqlParams& key, const QVariantMap& before,
+                             const QVariantMap& after) const
+{
+    QStringList conditions;
+    for (const auto& part : key)
+        conditions << part.first + " = :" + part.first;
+    const QString where = " WHERE " + conditions.join(" and ");
+
+    QStringList assignments;
+    TSqlParams params = key;
+    for (const auto& [column, value] : after.asKeyValueRange()) {
+        if (value == before.value(column))
+            continue;
+        assignments << column + " = :NEW_" + column;
+        params.append({"NEW_" + column, value});
+    }
+    return Write([&] {
+        if (!Value("SELECT 1 FROM " + table + where, key).isValid())
+            throw EDatabaseError(Format("O registro de %s foi excluído por outro programa", table));
+        if (!assignments.isEmpty())
+            Run("UPDATE " + table + " SET " + assignments.join(", ") + where, params);
+    });
 }

@@ -40,8 +40,14 @@ public:
 
     /// Runs `work` in one transaction that no other program can come between. A failure rolls it back, goes
     /// to the error event and gives false: no service should end because it could not take a note.
+    /// Inside another Write it is part of that one: its failure is raised, and undoes both.
     bool Write(const std::function<void()>& work) const;
     bool Write(const QString& sql, const TSqlParams& params = {}) const;
+
+    /// These two take the values by the names of their columns, and answer as Write does.
+    bool Insert(const QString& table, const QVariantMap& values) const;
+    /// Writes only the columns that differ, so that what others stored meanwhile stays. A row that is gone is a failure.
+    bool Update(const QString& table, const TSqlParams& key, const QVariantMap& before, const QVariantMap& after) const;
 
 private:
     /// Qt keeps connections in a list of its own, by name.
@@ -57,4 +63,5 @@ private:
     TErrorEvent FOnError;
     QString FFileName;
     TRegistration FConnection;
+    mutable bool FWriting = false;
 };

@@ -47,6 +47,16 @@ constexpr TColumn<int> NumberColumns[] = {
     {"INTEGRADOR_QTD_MALOTE", &TModelEstacao::IntegradorMalote},
 };
 
+QVariantMap ColumnsOf(const TModelEstacao& estacao)
+{
+    QVariantMap columns;
+    for (const auto& [column, member] : TextColumns)
+        columns[column] = estacao.*member;
+    for (const auto& [column, member] : NumberColumns)
+        columns[column] = estacao.*member;
+    return columns;
+}
+
 int PartMegabytes(int divisao)
 {
     constexpr int usual = 4;
@@ -119,10 +129,34 @@ QList<TModelEstacao> TControllerEstacao::listagem() const
     return List({});
 }
 
-QList<TModelEstacao> TControllerEstacao::List(const QString& where) const
+QList<TModelEstacao> TControllerEstacao::List(const QString& where, const TSqlParams& params) const
 {
-    return FDatabase.List("SELECT * FROM ESTACAO " + where + " ORDER BY PLATAFORMA DESC, CONTRATO, FILIAL", {},
+    return FDatabase.List("SELECT * FROM ESTACAO " + where + " ORDER BY PLATAFORMA DESC, CONTRATO, FILIAL", params,
                           [this](const QSqlRecord& row) { return preencherEstacao(row); });
+}
+
+std::optional<TModelEstacao> TControllerEstacao::buscar(const TChaveEstacao& chave) const
+{
+    const QList<TModelEstacao> found = List("where " + TChaveEstacao::Condition, chave.Params());
+    return found.isEmpty() ? std::nullopt : std::optional(found.first());
+}
+
+bool TControllerEstacao::inserir(const TModelEstacao& estacao) const
+{
+    QVariantMap columns = ColumnsOf(estacao);
+    // In old files the column's default is a password.
+    columns["SENHA"] = QString();
+    return FDatabase.Insert("ESTACAO", columns);
+}
+
+bool TControllerEstacao::alterar(const TModelEstacao& antes, const TModelEstacao& depois) const
+{
+    return FDatabase.Update("ESTACAO", antes.Chave().Params(), ColumnsOf(antes), ColumnsOf(depois));
+}
+
+bool TControllerEstacao::excluir(const TChaveEstacao& chave) const
+{
+    return FDatabase.Write("DELETE FROM ESTACAO where " + TChaveEstacao::Condition, chave.Params());
 }
 
 bool TControllerEstacao::inativarEstacao(const TModelEstacao& estacao) const

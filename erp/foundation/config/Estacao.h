@@ -98,14 +98,21 @@ public:
     int totalRegistroPorID(const TChaveEstacao& chave) const;
     QList<TModelEstacao> listagemAtivas() const;
     QList<TModelEstacao> listagem() const;
+    std::optional<TModelEstacao> buscar(const TChaveEstacao& chave) const;
+
+    /// Neither of these stores the password: a new station follows the administrator's setting.
+    bool inserir(const TModelEstacao& estacao) const;
+    bool alterar(const TModelEstacao& antes, const TModelEstacao& depois) const;
     bool inativarEstacao(const TModelEstacao& estacao) const;
+    /// The row alone, without those of other tables that belong to it.
+    bool excluir(const TChaveEstacao& chave) const;
 
     /// From a row with the columns of ESTACAO. A password that cannot be unprotected is reported and left
     /// empty, so that the other stations are still served.
     TModelEstacao preencherEstacao(const QSqlRecord& row) const;
 
 private:
-    QList<TModelEstacao> List(const QString& where) const;
+    QList<TModelEstacao> List(const QString& where, const TSqlParams& params = {}) const;
     /// A station of SYSDBA without a password of its own follows the setting.
     QString PasswordOf(const QString& user, const QString& stored) const;
     bool IsCopyOfOldSetting(const QString& stored) const;

@@ -21,6 +21,13 @@ TModelHorario ReadHorario(const QSqlRecord& row)
             .Horario = text("HORA")};
 }
 
+QVariantMap ColumnsOf(const TModelHorario& horario)
+{
+    return {{"SEGUNDA", horario.Segunda}, {"TERCA", horario.Terca}, {"QUARTA", horario.Quarta},
+            {"QUINTA", horario.Quinta}, {"SEXTA", horario.Sexta}, {"SABADO", horario.Sabado},
+            {"DOMINGO", horario.Domingo}, {"HORA", horario.Horario}};
+}
+
 } // namespace
 
 std::chrono::milliseconds TControllerTemporizador::obterPor(const QString& nome) const
@@ -28,6 +35,20 @@ std::chrono::milliseconds TControllerTemporizador::obterPor(const QString& nome)
     const QVariant tempo = FDatabase.Value("SELECT TEMPO FROM TEMPORIZADOR WHERE DESCRICAO = :DESCRICAO",
                                            {{"DESCRICAO", UpperCase(nome)}});
     return std::chrono::milliseconds(tempo.toLongLong());
+}
+
+QList<TModelTemporizador> TControllerTemporizador::listagem() const
+{
+    return FDatabase.List("SELECT * FROM TEMPORIZADOR ORDER BY DESCRICAO", {}, [](const QSqlRecord& row) {
+        return TModelTemporizador{row.value("CODIGO").toInt(), row.value("DESCRICAO").toString(),
+                                  row.value("TEMPO").toLongLong()};
+    });
+}
+
+bool TControllerTemporizador::alterar(const TModelTemporizador& antes, const TModelTemporizador& depois) const
+{
+    return FDatabase.Update("TEMPORIZADOR", {{"CODIGO", antes.Codigo}}, {{"TEMPO", antes.Tempo}},
+                            {{"TEMPO", depois.Tempo}});
 }
 
 QString TModelHorario::ToString() const
@@ -40,6 +61,23 @@ QList<TModelHorario> TControllerHorario::listagem(const TModelEstacao& estacao) 
 {
     const TChaveEstacao chave{estacao.Contrato, estacao.Filial, SchedulePlatform};
     return FDatabase.List("SELECT * FROM HORARIO where " + TChaveEstacao::Condition, chave.Params(), ReadHorario);
+}
+
+bool TControllerHorario::inserir(const TModelEstacao& estacao, const TModelHorario& horario) const
+{
+    QVariantMap columns = ColumnsOf(horario);
+    columns.insert({{"CONTRATO", estacao.Contrato}, {"FILIAL", estacao.Filial}, {"PLATAFORMA", SchedulePlatform}});
+    return FDatabase.Insert("HORARIO", columns);
+}
+
+bool TControllerHorario::alterar(const TModelHorario& antes, const TModelHorario& depois) const
+{
+    return FDatabase.Update("HORARIO", {{"CODIGO", antes.Codigo}}, ColumnsOf(antes), ColumnsOf(depois));
+}
+
+bool TControllerHorario::deletarPorCodigo(int codigo) const
+{
+    return FDatabase.Write("DELETE FROM HORARIO WHERE CODIGO = :CODIGO", {{"CODIGO", codigo}});
 }
 
 bool TControllerHorario::excluir(const TChaveEstacao& estacao) const

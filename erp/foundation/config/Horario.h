@@ -6,6 +6,13 @@
 
 #include <chrono>
 
+/// One row of TEMPORIZADOR.
+struct TModelTemporizador {
+    int Codigo = 0;
+    QString Descricao = {};
+    qint64 Tempo = 0; ///< in milliseconds
+};
+
 /// The table TEMPORIZADOR: intervals by name.
 class TControllerTemporizador {
 public:
@@ -13,6 +20,10 @@ public:
 
     /// A name without a row gives 0, and a timer of 0 never fires.
     std::chrono::milliseconds obterPor(const QString& nome) const;
+    /// By name.
+    QList<TModelTemporizador> listagem() const;
+    /// Stores `Tempo` only.
+    bool alterar(const TModelTemporizador& antes, const TModelTemporizador& depois) const;
 
 private:
     const TConfigDatabase& FDatabase;
@@ -39,6 +50,9 @@ public:
     explicit TControllerHorario(const TConfigDatabase& database) : FDatabase(database) {}
 
     QList<TModelHorario> listagem(const TModelEstacao& estacao) const;
+    bool inserir(const TModelEstacao& estacao, const TModelHorario& horario) const;
+    bool alterar(const TModelHorario& antes, const TModelHorario& depois) const;
+    bool deletarPorCodigo(int codigo) const;
     /// Goes by the key's own platform, so deleting a station of another platform keeps the schedules.
     bool excluir(const TChaveEstacao& estacao) const;
 

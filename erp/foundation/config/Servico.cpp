@@ -85,6 +85,11 @@ QList<TModelServico> TControllerServico::listagemVezovuvo() const
     return FDatabase.List("SELECT * FROM SERVICO ORDER BY CODIGO", {}, ReadServico);
 }
 
+QList<TModelServico> TControllerServico::listagemAtivos() const
+{
+    return FDatabase.List("SELECT * FROM SERVICO WHERE SITUACAO = 'A' ORDER BY CODIGO", {}, ReadServico);
+}
+
 bool TControllerServico::ControlarServico(const TModelServico& servico) const
 {
     return FDatabase.Write("UPDATE SERVICO SET EXECUTAR = :EXECUTAR, ATUALIZAR = :ATUALIZAR, MONITORAR = :MONITORAR "

@@ -57,6 +57,8 @@ public:
     int buscarVersao(TEnumSistema sistema) const;
     QList<TModelServico> listagemMonitor() const;
     QList<TModelServico> listagemVezovuvo() const;
+    /// Those that the central list named last.
+    QList<TModelServico> listagemAtivos() const;
 
     /// Stores the three switches.
     bool ControlarServico(const TModelServico& servico) const;

@@ -51,8 +51,8 @@ protected:
 
         const QString archive = office.Path(base + ".zip");
         JuntarArquivos(office.Path(base + ".0001"), archive);
-        Descompactar7Zip(archive);
-        QFile backup(NomeArquivo7Zip(archive));
+        Descompactar7Zip(archive, QFileInfo(archive).path());
+        QFile backup(NomeArquivo7Zip(archive, QFileInfo(archive).path()));
         OpenFile(backup, QIODevice::ReadOnly);
         Services.Restore(backup, Restored);
     }

@@ -196,9 +196,10 @@ TEST_F(ConfigTables, AbandoningAndDeletingTakeOnlyWhatTheyName)
     DM.Partes.inserirAtualizar(AddArchive(first, "waiting").Codigo, {"ours"});
     DM.Partes.inserirAtualizar(AddArchive(second, "other").Codigo, {"theirs"});
 
+    EXPECT_TRUE(DM.Arquivos.inativarArquivos(first.Chave()));
+    EXPECT_THAT(Home.Column("SELECT SINCRONIZADO FROM ARQUIVO"), ElementsAre("S", "C", "I", "N"));
+    EXPECT_THAT(Home.Column("SELECT NOME FROM ARQUIVO_PARTES"), ElementsAre("THEIRS"));
     EXPECT_TRUE(DM.Arquivos.excluir(second.Chave()));
-    EXPECT_THAT(Home.Column("SELECT NOME FROM ARQUIVO_PARTES"), ElementsAre("OURS"));
-    EXPECT_TRUE(DM.Arquivos.inativarArquivos());
     EXPECT_THAT(Home.Column("SELECT SINCRONIZADO || DIVIDIDO FROM ARQUIVO"), ElementsAre("SN", "CC", "II"));
     EXPECT_THAT(Home.Column("SELECT NOME FROM ARQUIVO_PARTES"), IsEmpty());
 }

@@ -79,7 +79,7 @@ protected:
             azure.GetFilesPrefixo(Contract, "1/", "1/" + base);
             ASSERT_TRUE(azure.DownloadListFile(ReadManifest(office.Path(manifest.Name)), office.Path()));
             JuntarArquivos(office.Path(base + ".0001"), office.Path("joined.zip"));
-            Descompactar7Zip(office.Path("joined.zip"));
+            Descompactar7Zip(office.Path("joined.zip"), office.Path());
 
             QFile backup(office.Path("LANTIX.FBK"));
             OpenFile(backup, QIODevice::ReadOnly);

@@ -1,0 +1,79 @@
+#include "erp/tools/common/ToolMain.h"
+
+#include "erp/foundation/Sistema.h"
+#include "erp/tools/common/Dialogs.h"
+#include "platform/firebird/FirebirdClient.h"
+#include "platform/rtl/Format.h"
+#include "platform/rtl/Guard.h"
+#include "platform/system/Machine.h"
+#include "platform/system/StopFlag.h"
+#include "platform/ui/Display.h"
+#include "platform/ui/Form.h"
+#include "platform/ui/LookAndFeel.h"
+#include "platform/ui/Pictures.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QTimer>
+
+#include <iostream>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::chrono::milliseconds TerminationCheckInterval(250);
+
+int RunUntilClosed(TForm& form, const TStopFlag& terminated)
+{
+    // The last window that closes may be a message, while the main one rests in the tray.
+    QApplication::setQuitOnLastWindowClosed(false);
+    ConnectGuarded(&form, &QDialog::finished, &form, [] { QCoreApplication::exit(); });
+    QTimer termination;
+    ConnectGuarded(&termination, &QTimer::timeout, &form, [&] {
+        if (terminated.IsSet())
+            QCoreApplication::exit();
+    });
+    termination.start(TerminationCheckInterval);
+    form.MakeMainForm();
+    form.show();
+    return QApplication::exec();
+}
+
+} // namespace
+
+TSettings OpenHomeFolder()
+{
+    const QString home = TSistema::GetInstance().GetPathSistema();
+    if (!QDir().mkpath(home) || access(QFile::encodeName(home).constData(), R_OK | W_OK | X_OK) != 0) {
+        throw ESettingError(Format("O usuário %s não pode usar a pasta %s.\nEle deve pertencer ao grupo torvale, e "
+                                   "entrar novamente no sistema depois de incluído.",
+                                   UserName(), home));
+    }
+    return TSettings::Load(home);
+}
+
+int RunTool(int argc, char** argv, const QString& picture,
+            const std::function<std::unique_ptr<TForm>(const TSettings&)>& createMainForm)
+{
+    const QString name = TSistema::GetInstance().GetNomeSistema();
+    if (!HasDisplay()) {
+        std::cerr << name.toStdString() << " precisa de um ambiente gráfico, e não há nenhum.\n";
+        return EXIT_FAILURE;
+    }
+    const QApplication application(argc, argv);
+    const TLookAndFeel look;
+    QApplication::setDesktopFileName("torvale-" + name);
+    QApplication::setWindowIcon(FindPicture(picture));
+    SetExceptionHandler([](const Exception& failure) { ShowError(failure.Message()); });
+    try {
+        TStopFlag terminated;
+        terminated.SetOnTermination();
+        // SIGTERM does not shorten the wait for a server: a restore goes on to its end.
+        const TFirebirdClient firebird([] { return false; });
+        return RunUntilClosed(*createMainForm(OpenHomeFolder()), terminated);
+    } catch (const std::exception& failure) {
+        std::cerr << Format("%s: %s\n", name, ExceptionMessage(failure)).toStdString();
+        ShowError(ExceptionMessage(failure));
+        return EXIT_FAILURE;
+    }
+}
