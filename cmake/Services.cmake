@@ -56,7 +56,7 @@ endfunction()
 # that the units give the services.
 function(add_tool name)
     cmake_parse_arguments(PARSE_ARGV 1 program "" "VERSION;REVISION;TITLE;DESCRIPTION;ICON" "DEPENDS")
-    list(APPEND program_DEPENDS qt6-qpa-plugins fonts-dejavu-core)
+    list(APPEND program_DEPENDS ${WINDOW_PACKAGES})
     foreach(file postinst starter entry.desktop)
         configure_file(${PROJECT_SOURCE_DIR}/erp/tools/common/package/${file}.in ${file} @ONLY)
     endforeach()

@@ -22,8 +22,7 @@ std::unique_ptr<IServiceManager> CreateServiceManager(const TSettings& settings)
 
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("TORVALE_HOME", settings.GetHome());
-    return std::make_unique<TProcessServices>(ProgramFolder(settings),
-                                              settings.GetHome(), environment);
+    return std::make_unique<TProcessServices>(ProgramFolder(settings), settings.GetHome(), environment);
 }
 
 void IniciarServico(TEnumSistema sistema, const TControllerServico& servicos, const IServiceManager& manager)

@@ -159,10 +159,14 @@ void TFirebirdServices::Backup(const QString& database, QIODevice& target, const
         throw EFirebirdError("Cannot back up " + FServer.ConnectionText(database) + ": the server sent nothing");
 }
 
-void TFirebirdServices::BackupOnServer(const QString& database, const QString& backupFile, const TLineEvent& onLine) const
+void TFirebirdServices::BackupOnServer(const QString& database, const QString& backupFile,
+                                       const TLineEvent& onLine) const
 {
     TServiceSession(FServer, "back up " + FServer.ConnectionText(database))
-        .Run(Job(isc_action_svc_backup, database).ServiceText(isc_spb_bkp_file, backupFile.toUtf8()).Tag(isc_spb_verbose), onLine);
+        .Run(Job(isc_action_svc_backup, database)
+                 .ServiceText(isc_spb_bkp_file, backupFile.toUtf8())
+                 .Tag(isc_spb_verbose),
+             onLine);
 }
 
 void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, const TLineEvent& onLine) const

@@ -128,7 +128,9 @@ bool TControllerArquivo::excluir(const TChaveEstacao& estacao) const
 bool TControllerArquivo::inativarArquivos(const TChaveEstacao& estacao) const
 {
     return FDatabase.Write([&] {
-        FDatabase.Run("UPDATE ARQUIVO SET DIVIDIDO = 'I', SINCRONIZADO = 'I' WHERE SINCRONIZADO = 'N' and " + TChaveEstacao::Condition, estacao.Params());
+        FDatabase.Run("UPDATE ARQUIVO SET DIVIDIDO = 'I', SINCRONIZADO = 'I' WHERE SINCRONIZADO = 'N' and " +
+                          TChaveEstacao::Condition,
+                      estacao.Params());
         FDatabase.Run(DeletePartsOfArchivesWhere.arg("SINCRONIZADO = 'I'"));
     });
 }

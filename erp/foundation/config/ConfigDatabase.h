@@ -46,7 +46,8 @@ public:
 
     /// These two take the values by the names of their columns, and answer as Write does.
     bool Insert(const QString& table, const QVariantMap& values) const;
-    /// Writes only the columns that differ, so that what others stored meanwhile stays. A row that is gone is a failure.
+    /// Writes only the columns that differ, so that what others stored meanwhile stays. A row that is gone is a
+    /// failure.
     bool Update(const QString& table, const TSqlParams& key, const QVariantMap& before, const QVariantMap& after) const;
 
 private:

@@ -24,7 +24,7 @@ TModelHorario ReadHorario(const QSqlRecord& row)
 QVariantMap ColumnsOf(const TModelHorario& horario)
 {
     return {{"SEGUNDA", horario.Segunda}, {"TERCA", horario.Terca}, {"QUARTA", horario.Quarta},
-            {"QUINTA", horario.Quinta}, {"SEXTA", horario.Sexta}, {"SABADO", horario.Sabado},
+            {"QUINTA", horario.Quinta},   {"SEXTA", horario.Sexta}, {"SABADO", horario.Sabado},
             {"DOMINGO", horario.Domingo}, {"HORA", horario.Horario}};
 }
 

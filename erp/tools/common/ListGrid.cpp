@@ -66,21 +66,15 @@ public:
     {
         const TCell& cell = FRows[index.row()][index.column()];
         switch (role) {
-        case Qt::DisplayRole:
-            return cell.Picture.isEmpty() ? cell.Text : QVariant();
-        case Qt::DecorationRole:
-            return cell.Picture.isEmpty() ? QVariant() : FindPicture(cell.Picture);
+        case Qt::DisplayRole: return cell.Picture.isEmpty() ? cell.Text : QVariant();
+        case Qt::DecorationRole: return cell.Picture.isEmpty() ? QVariant() : FindPicture(cell.Picture);
         case Qt::ToolTipRole:
-        case Qt::AccessibleTextRole:
-            return cell.Text;
-        case Qt::TextAlignmentRole:
-            return (FColumns[index.column()].Alignment | Qt::AlignVCenter).toInt();
+        case Qt::AccessibleTextRole: return cell.Text;
+        case Qt::TextAlignmentRole: return (FColumns[index.column()].Alignment | Qt::AlignVCenter).toInt();
         case Qt::BackgroundRole:
             return index.column() == Sorted.sortColumn() ? QApplication::palette().alternateBase() : QVariant();
-        case SortRole:
-            return cell.SortKey.isValid() ? cell.SortKey : cell.Text;
-        default:
-            return {};
+        case SortRole: return cell.SortKey.isValid() ? cell.SortKey : cell.Text;
+        default: return {};
         }
     }
 

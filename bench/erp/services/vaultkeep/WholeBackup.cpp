@@ -5,23 +5,13 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/PendingFile.h"
 #include "tests/support/erp/TestHome.h"
+#include "tests/support/firebird/Sales.h"
 
 #include <QCoreApplication>
 
 namespace {
 
 constexpr qint64 DatabaseSize = 1024 * 1024 * 1024;
-
-void Fill(const TTestFirebird& firebird, const QString& path, qint64 size)
-{
-    const auto database = firebird.Connect(path);
-    database->ExecSQL("create table SALE (ID integer, NAME varchar(200), PRICE numeric(15,2), SOLD timestamp, "
-                      "INVOICE char(36))");
-    while (QFileInfo(path).size() < size)
-        database->ExecSQL("execute block as declare N integer = 50000; begin while (N > 0) do begin "
-                          "insert into SALE values (:N, 'Calça jeans feminina, cintura alta, lavagem escura, modelo ' "
-                          "|| mod(:N, 977), rand() * 300, 'now', uuid_to_char(gen_uuid())); N = N - 1; end end");
-}
 
 void Run(const QString& program, const QStringList& arguments, const QString& output = QProcess::nullDevice())
 {
@@ -70,7 +60,7 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     const TTestFirebird firebird;
     const QString database = firebird.Create(TTestDatabase::Lantix);
-    Fill(firebird, database, ScaledSize(DatabaseSize));
+    FillWithSales(firebird, database, ScaledSize(DatabaseSize));
     CompareTheBackupAlone(firebird.Server(), database);
 
     TTestHome home;

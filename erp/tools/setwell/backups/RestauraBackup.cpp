@@ -1,0 +1,125 @@
+#include "erp/tools/setwell/backups/RestauraBackup.h"
+
+#include "erp/foundation/Paths.h"
+#include "erp/tools/common/Dialogs.h"
+#include "erp/tools/setwell/backups/FirebirdRestore.h"
+#include "platform/rtl/Format.h"
+
+#include <QAbstractButton>
+#include <QBoxLayout>
+#include <QDir>
+#include <QPlainTextEdit>
+
+namespace {
+
+constexpr const char* PossibleCauses =
+    "Possíveis erros: \r"
+    "Arquivo ZIP corrompido, tente extrair com o 7Zip ou com o Winrar manualmente.\r"
+    "Arquivo ZIP do backup antigo, as versões são incompatíveis.\r"
+    "DLL do firebird não é a mesma da instalação.\r"
+    "Caso o arquivo ZIP esteja corrompido, favor baixar o backup de outro horário, este não tem como fazer funcionar.\r"
+    "Backup corrompido ou danificado por instabilidade da internet ou rede, Favor pegar o próximo backup ou agendar um "
+    "novo.";
+
+void Delete(const QString& fileName)
+{
+    if (QFile file(fileName); !file.remove())
+        ShowError(Format("Não foi possível apagar %s: %s", fileName, file.errorString()));
+}
+
+} // namespace
+
+TFrmRestoreBackup::TFrmRestoreBackup(TSettings settings, const TModelEstacao& estacao, QWidget* owner)
+    : TToolForm("Restauração", owner), FSettings(std::move(settings))
+{
+    FServidor->setObjectName("Servidor");
+    QWidget* fields =
+        Group("Restaurar em",
+              Table({{"Servidor", Row({FServidor, "Porta", FPorta})},
+                     {"Banco", FBanco, NewBrowseButton("Escolher o banco", [this] { ChooseTarget(); })},
+                     {"Arquivo", FArquivo, NewBrowseButton("Escolher o backup", [this] { ChooseBackup(); })}}));
+    QWidget* buttons = Panel(Row({TStretch(), FRestaura, NewButton("Cancela", [this] { Close(); })}));
+    setLayout(Column({fields, FMessages, ProgressBar(), buttons}));
+    SwitchOffWhileBusy({fields, buttons});
+    MoveOnWithEnter();
+    AddShortcut(Qt::Key_Escape, [this] { Close(); });
+    resize(720, 460);
+    FArquivo->setFocus();
+
+    if (const QString folder = ExtractFilePath(estacao.ArquivoFDB); QFileInfo(folder).isDir()) {
+        FStartFolder = folder;
+        FBanco->setText(ProposedTarget(NativePath(estacao.ArquivoFDB)));
+        FPorta->setText(QString::number(estacao.Porta));
+    }
+}
+
+void TFrmRestoreBackup::ChooseBackup()
+{
+    const std::optional<QString> file = ChooseFile({"Firebird backup (*.FBK *.ZIP)", "FBK"}, FStartFolder);
+    if (!file)
+        return;
+    FArquivo->setText(*file);
+    if (FBanco->text().trimmed().isEmpty())
+        FBanco->setText(ProposedTarget(*file));
+    FRestaura->setFocus();
+}
+
+void TFrmRestoreBackup::ChooseTarget()
+{
+    if (const std::optional<QString> file = ChooseFile({"Firebird banco (*.FDB)", "FDB"}, FStartFolder)) {
+        FBanco->setText(*file);
+        FArquivo->setFocus();
+    }
+}
+
+bool TFrmRestoreBackup::IsFilled(TEditField& field, const QString& complaint)
+{
+    if (!field.text().trimmed().isEmpty())
+        return true;
+    ShowError(complaint);
+    field.setFocus();
+    return false;
+}
+
+void TFrmRestoreBackup::Restaurar()
+{
+    if (!IsFilled(*FArquivo, "Favor informar a origem da cópia de segurança!") ||
+        !IsFilled(*FBanco, "Favor informar o banco de destino!"))
+        return;
+    const TFirebirdRestore restore{
+        .Server = {.Host = FServidor->text().trimmed(),
+                   .Port = FPorta->text().isEmpty() ? TFirebirdServer::DefaultPort : FPorta->text().toInt(),
+                   .Password = FSettings.Get(Setting::FirebirdAdminPassword)},
+        .Source = FArquivo->text().trimmed(),
+        .Target = FBanco->text().trimmed()};
+    using enum TFirebirdRestore::TExisting;
+    const auto existing = restore.WouldReplace() ? IsReplaced : IsRefused;
+    if (existing == IsReplaced &&
+        !Confirm(Format("O banco %s já existe. Deseja substituí-lo pelo backup?", restore.Target)))
+        return;
+
+    FMessages->clear();
+    try {
+        QString backupFile;
+        RunOnWorker(
+            [&] { backupFile = restore.Run(existing, [this](const QString& line) { AppendLine(*FMessages, line); }); },
+            TClosing::IsRefused);
+        Inform("Restore efetuado com sucesso!");
+        OfferToDelete(restore, backupFile);
+    } catch (const Exception& failure) {
+        ShowError(Format("Erro ao tentar restaurar o backup!\r%s\r%s", failure.Message(), PossibleCauses));
+    }
+    SetModalResult(mrOk);
+}
+
+void TFrmRestoreBackup::OfferToDelete(const TFirebirdRestore& restore, const QString& backupFile)
+{
+    if (Confirm("Deseja apagar o arquivo FBK?")) {
+        Delete(backupFile);
+        // The folder that it was unpacked into stays if the archive held more.
+        if (restore.SourceIsArchive())
+            QDir().rmdir(QFileInfo(backupFile).path());
+    }
+    if (restore.SourceIsArchive() && Confirm("Deseja apagar o arquivo ZIP?"))
+        Delete(restore.Source);
+}

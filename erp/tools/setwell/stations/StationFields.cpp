@@ -1,0 +1,76 @@
+#include "erp/tools/setwell/stations/StationFields.h"
+
+#include "platform/rtl/Guard.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QScopedValueRollback>
+
+template <class TControl, class TSignal>
+TControl* TStationFields::Bind(TControl* control, TSignal changed, THandler show, THandler take)
+{
+    FShowers << std::move(show);
+    ConnectGuarded(control, changed, control, [this, take] {
+        if (FShowing)
+            return;
+        take();
+        OnChanged();
+    });
+    return control;
+}
+
+void TStationFields::Show(const TModelEstacao& estacao)
+{
+    const QScopedValueRollback showing(FShowing, true);
+    FEstacao = estacao;
+    for (const THandler& show : std::as_const(FShowers))
+        show();
+}
+
+TEditField* TStationFields::Contract()
+{
+    auto* field = (new TEditField)->WithWidth(9);
+    field->setInputMask("9999/9999; ");
+    return Bind(
+        field, &QLineEdit::textChanged, [=, this] { field->setText(FEstacao.Contrato); },
+        [=, this] { FEstacao.Contrato = field->text().remove('/'); });
+}
+
+TEditField* TStationFields::Text(QString TModelEstacao::*member)
+{
+    auto* field = new TEditField;
+    return Bind(
+        field, &QLineEdit::textChanged, [=, this] { field->setText(FEstacao.*member); },
+        [=, this] { FEstacao.*member = field->text(); });
+}
+
+TEditField* TStationFields::Number(int TModelEstacao::*member, int digits, int whenEmpty)
+{
+    auto* field = (new TEditField)->ForDigits(digits);
+    return Bind(
+        field, &QLineEdit::textChanged, [=, this] { field->setText(QString::number(FEstacao.*member)); },
+        [=, this] { FEstacao.*member = field->text().isEmpty() ? whenEmpty : field->text().toInt(); });
+}
+
+QCheckBox* TStationFields::Flag(const QString& caption, QString TModelEstacao::*member, const QString& on,
+                                const QString& off)
+{
+    auto* box = new QCheckBox(caption);
+    return Bind(
+        box, &QCheckBox::toggled, [=, this] { box->setChecked(FEstacao.*member == on); },
+        [=, this] { FEstacao.*member = box->isChecked() ? on : off; });
+}
+
+QComboBox* TStationFields::Choice(int TModelEstacao::*member, const QList<std::pair<QString, int>>& choices)
+{
+    auto* list = new QComboBox;
+    for (const auto& [caption, value] : choices)
+        list->addItem(caption, value);
+    const auto show = [=, this] {
+        // A stored value that is not on offer shows as the placeholder.
+        list->setPlaceholderText(QString::number(FEstacao.*member));
+        list->setCurrentIndex(list->findData(FEstacao.*member));
+    };
+    return Bind(list, &QComboBox::currentIndexChanged, show,
+                [=, this] { FEstacao.*member = list->currentData().toInt(); });
+}

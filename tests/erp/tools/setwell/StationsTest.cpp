@@ -1,0 +1,232 @@
+#include "platform/system/Machine.h"
+#include "tests/erp/tools/setwell/SetwellFixture.h"
+
+#include <QLineEdit>
+#include <QTimer>
+
+namespace {
+
+class Stations : public TSetwellFixture {
+protected:
+    TModelEstacao AddStation(const QVariantMap& columns = {})
+    {
+        QVariantMap all = {{"ARQ_FDB", "/erp/loja.fdb"}, {"DIR_BKP", "/backups/1/2"}, {"MAQUINA", HostName()}};
+        all.insert(columns);
+        TModelEstacao estacao = Home.AddStation(all);
+        Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"});
+        return estacao;
+    }
+
+    /// Machine and state of each record that the central service got.
+    QStringList Sent() const
+    {
+        QStringList records;
+        for (const TCentralCall& call : Central.Calls(Registration)) {
+            const auto record = call.Parameter<AzureEstacaoBackup>("parametro");
+            EXPECT_EQ(record.token, TFakeCentralService::Token);
+            records << record.maquina.value() + ' ' + record.situacao.value();
+        }
+        return records;
+    }
+
+    void Break(const QString& statement)
+    {
+        Home.Column("CREATE TRIGGER BROKEN BEFORE " + statement + " BEGIN SELECT RAISE(ABORT, 'disk I/O error'); END");
+    }
+};
+
+TEST_F(Stations, TheStartProtectsSecretsAndGoesOnWithoutTheCentralService)
+{
+    Home.Set(Setting::FirebirdAdminPassword, "sesame");
+    Home.Set({"Storage", "BackupMongo.Key"}, "open-up");
+    Home.AddProgram(TEnumSistema::Setwell);
+    Central.SetAway(true);
+    Window();
+
+    const QString file = Home.Read("torvale.ini");
+    EXPECT_THAT(file, AllOf(Not(Says("sesame")), Not(Says("open-up")), Not(Says(Central.Token)), Says(Central.Host)));
+    EXPECT_EQ(Home.Settings().Get(Setting::FirebirdAdminPassword), "sesame");
+    EXPECT_THAT(Home.Log(TEnumSistema::Setwell), Contains(Says("503")));
+    EXPECT_THAT(Home.Column("SELECT VERSAO || SITUACAO FROM SERVICO"), ElementsAre("2100901A"));
+}
+
+TEST_F(Stations, AWrongStationIsNotSaved)
+{
+    using TChange = std::function<void(TModelEstacao&)>;
+    const std::pair<TChange, const char*> cases[] = {
+        {[](auto& it) { it.ArquivoFDB.clear(); }, "o arquivo do banco"},
+        {[](auto& it) { it.DiretorioBKP.clear(); }, "localizar o diretório de backup"},
+        {[](auto& it) { it.Plataforma = 2; }, "diretório de terceiros"},
+        {[](auto& it) { it.Contrato = "00002000"; }, "0000/2000"},
+        {[](auto& it) { it.Contrato = "001220"; }, "oito dígitos"},
+        {[](auto& it) { it.Filial = 3; }, "identificação da filial"}};
+    const TModelEstacao sound = AddStation();
+    EXPECT_FALSE(VerificarEstacao(sound, std::nullopt));
+    for (const auto& [spoil, message] : cases) {
+        TModelEstacao estacao = sound;
+        spoil(estacao);
+        EXPECT_THAT(VerificarEstacao(estacao, std::nullopt).value_or(TObjecao()).Mensagem, Says(message));
+    }
+}
+
+TEST_F(Stations, AnEditWritesOnlyWhatTheUserChanged)
+{
+    AddStation({{"SENHA", "own"}, {"DIVISAO", 3}});
+    Window();
+    Home.Column("UPDATE ESTACAO SET PORTA = 3051");
+    Press(Qt::Key_F3);
+    EXPECT_EQ(Control<QLineEdit>(Window(), "Porta").text(), "3051");
+    Home.Column("UPDATE ESTACAO SET RESERVA_HD = 33");
+    GoToTab(Window(), "Business");
+    PressButton(Window(), "Integrado com Torvale Business");
+    Press(Qt::Key_F8);
+
+    EXPECT_THAT(Home.Column("SELECT BUSINESS || RESERVA_HD || SENHA || DIVISAO FROM ESTACAO"), ElementsAre("S33own3"));
+    EXPECT_THAT(Home.Column("SELECT SINCRONIZADO FROM ARQUIVO"), ElementsAre("N"));
+    EXPECT_THAT(Monitored(), ElementsAre("SETWELL", "CORVANE"));
+}
+
+TEST_F(Stations, ANewPartSizeAbandonsThatStationsArchivesTogetherWithItsRow)
+{
+    AddStation();
+    AddStation({{"FILIAL", 2}});
+    Press(Qt::Key_F3);
+    ChooseItem(Window(), "Partes de", "16");
+    Break("UPDATE ON ESTACAO");
+    const TDialogDriver user({Reading("disk I/O error")});
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SINCRONIZADO FROM ARQUIVO"), ElementsAre("N", "N"));
+
+    Home.Column("DROP TRIGGER BROKEN");
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SINCRONIZADO FROM ARQUIVO"), ElementsAre("I", "N"));
+    EXPECT_THAT(ColumnTexts(Control<QTableView>(Window()), "Divisão"), ElementsAre("16", "4"));
+}
+
+TEST_F(Stations, AFieldThatKeepsTheFocusBlocksTheSave)
+{
+    AddStation({{"RESERVA_HD", 20}});
+    Press(Qt::Key_F3);
+    TypeInto(Window(), "Reservar HD", "91");
+    const TDialogDriver user({Reading("entre 5 e 90")});
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Sent(), IsEmpty());
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT RESERVA_HD FROM ESTACAO"), ElementsAre("10"));
+}
+
+TEST_F(Stations, AStationOfAnotherMachineIsUnregisteredThereFirst)
+{
+    AddStation({{"MAQUINA", "OLD"}, {"SITUACAO", "I"}});
+    DoubleClick(Control<QTableView>(Window()), 0, "Contrato");
+    EXPECT_THAT(Sent(), ElementsAre("OLD I", HostName() + " A"));
+    EXPECT_THAT(Home.Column("SELECT MAQUINA || SITUACAO FROM ESTACAO"), ElementsAre(HostName() + 'A'));
+}
+
+TEST_F(Stations, SomeStationsNeverReachTheCentralService)
+{
+    AddStation({{"CONTRATO", "00012000"}});
+    AddStation({{"ARQ_FDB", "/erp/torvaleRepresentante.fdb"}});
+    for (const int row : {0, 1})
+        DoubleClick(Control<QTableView>(Window()), row, "Contrato");
+    EXPECT_THAT(Sent(), IsEmpty());
+    EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre("I", "I"));
+}
+
+TEST_F(Stations, ARefusalOrAnAbsentCentralServiceChangesNothing)
+{
+    AddStation();
+    Central.Answer(Registration, AzureEstacaoBackup{.erro = "Contrato bloqueado", .situacao = "I"});
+    const TDialogDriver user({Reading("Confirma a Exclusão?", "Sim"), Reading("Contrato bloqueado"),
+                              Reading("Contrato bloqueado"), Reading("Erro: ")});
+    Press(Qt::Key_F4);
+    Press(Qt::Key_F3);
+    ChooseItem(Window(), "Partes de", "16");
+    Press(Qt::Key_F8);
+    Central.SetAway(true);
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SITUACAO || DIVISAO FROM ESTACAO"), ElementsAre("A4"));
+
+    Central.SetAway(false);
+    Central.Answer(Registration, AzureEstacaoBackup{.erro = "OK", .situacao = "?"});
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SITUACAO || DIVISAO FROM ESTACAO"), ElementsAre("A16"));
+}
+
+TEST_F(Stations, ClosingTheWindowEndsACallThatHangs)
+{
+    static std::atomic<bool> Held;
+    AddStation();
+    Central.Handle(Registration, [](const TCentralCall&) {
+        for (Held = true; Held;)
+            std::this_thread::yield();
+        return AzureEstacaoBackup{.erro = "OK"};
+    });
+    TFrmPrincipal& window = Window();
+    QTimer closing;
+    QObject::connect(&closing, &QTimer::timeout, [&] { Held&& window.close(); });
+    closing.start(10);
+    DoubleClick(Control<QTableView>(window), 0, "Contrato");
+    Held = false;
+    EXPECT_TRUE(WaitUntil([&] { return !window.isVisible(); }));
+    EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre("A"));
+}
+
+TEST_F(Stations, AStationIsDeletedWholeOrNotAtAll)
+{
+    const TModelEstacao estacao = AddStation();
+    Home.DM().Horarios.inserir(estacao, {.Horario = "0800"});
+    Home.DM().Execucoes.inserirAtualizar({.Estacao = estacao});
+    const QString rows =
+        "SELECT 1 FROM HORARIO UNION ALL SELECT 2 FROM HORARIO_EXECUCAO UNION ALL SELECT 3 FROM ARQUIVO "
+        "UNION ALL SELECT 4 FROM ESTACAO";
+    const TDialogDriver user({Pressing("Sim"), Pressing("Sim")});
+    const THandledFailures failures;
+    Break("DELETE ON ARQUIVO");
+    Press(Qt::Key_F4);
+    EXPECT_THAT(failures.Messages(), ElementsAre(Says("disk I/O error")));
+    EXPECT_EQ(Home.Column(rows).size(), 4);
+
+    Home.Column("DROP TRIGGER BROKEN");
+    Press(Qt::Key_F4);
+    EXPECT_THAT(Home.Column(rows), IsEmpty());
+    EXPECT_EQ(Sent().last(), HostName() + " I");
+}
+
+TEST_F(Stations, AScheduleNeedsATimeAndCountsAtOnce)
+{
+    AddStation({{"PLATAFORMA", 0}});
+    Press(Qt::Key_F3);
+    GoToTab(Window(), "Horários");
+    Press(Qt::Key_F2);
+    const TDialogDriver user({Reading("inválido"), Reading("inválido"), Reading("inválido"), Pressing("Sim")});
+    for (const char* time : {"2460", "081", "", "0830"}) {
+        TypeInto(Window(), "Horário", time);
+        Press(Qt::Key_F8);
+    }
+    EXPECT_THAT(Home.Column("SELECT PLATAFORMA || DOMINGO || HORA FROM HORARIO"), ElementsAre("1S0830"));
+    EXPECT_THAT(Monitored(), ElementsAre("SETWELL", "VAULTKEEP"));
+
+    Home.Column("UPDATE HORARIO SET HORA = '09:15'");
+    Press(Qt::Key_F3);
+    PressButton(Window(), "Domingo");
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SABADO || DOMINGO || HORA FROM HORARIO"), ElementsAre("SN0915"));
+    Press(Qt::Key_F4);
+    EXPECT_THAT(Monitored(), ElementsAre("SETWELL"));
+}
+
+TEST_F(Stations, ATimerIsTypedInSeconds)
+{
+    AddStation();
+    Press(Qt::Key_F3);
+    GoToTab(Window(), "Temporizador");
+    for (const auto& [typed, stored] : {std::pair("90", 90'000), {"", 60'000}, {"0", 0}}) {
+        Press(Qt::Key_F3);
+        TypeInto(Window(), "segundos", typed);
+        Press(Qt::Key_F8);
+        EXPECT_EQ(Home.DM().Temporizadores.obterPor("CORVANE").count(), stored);
+    }
+}
+
+} // namespace
