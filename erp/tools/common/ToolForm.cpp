@@ -3,11 +3,13 @@
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/MainThread.h"
 
+#include <QAbstractItemView>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QProgressBar>
+#include <QPushButton>
 
 #include <thread>
 
@@ -115,7 +117,9 @@ bool TToolForm::CloseQuery()
 void TToolForm::keyPressEvent(QKeyEvent* event)
 {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (enter && FEnterMovesOn && qobject_cast<QLineEdit*>(focusWidget()))
+    const bool hasItsOwnUse =
+        qobject_cast<QPushButton*>(focusWidget()) || qobject_cast<QAbstractItemView*>(focusWidget());
+    if (enter && FEnterMovesOn && !hasItsOwnUse)
         focusNextChild();
     else
         TForm::keyPressEvent(event);

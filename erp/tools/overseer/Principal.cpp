@@ -131,9 +131,14 @@ bool TFrmPrincipal::CloseQuery()
 void TFrmPrincipal::changeEvent(QEvent* event)
 {
     TForm::changeEvent(event);
-    Guard([&] {
-        if (event->type() == QEvent::WindowStateChange && isMinimized() && isVisible() && FHasTray())
-            GoToTray();
+    if (event->type() != QEvent::WindowStateChange)
+        return;
+    // Not in the middle of the change, whose rest would show the window again.
+    QTimer::singleShot(0, this, [this] {
+        Guard([this] {
+            if (isMinimized() && isVisible() && FHasTray())
+                GoToTray();
+        });
     });
 }
 

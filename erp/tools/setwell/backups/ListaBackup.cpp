@@ -52,7 +52,7 @@ TFrmListaBackup::TFrmListaBackup(const TSettings& settings, TBackupAccount accou
     auto* sides = new QSplitter;
     sides->addWidget(FLocal);
     sides->addWidget(cloud);
-    sides->setSizes({1, 1});
+    sides->setSizes({440, 520});
     auto* tabs = new QTabWidget;
     tabs->addTab(Page(Column({sides})), "Arquivos");
     setLayout(Column({tabs, ProgressBar()}));

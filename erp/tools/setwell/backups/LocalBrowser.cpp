@@ -7,6 +7,7 @@
 #include "platform/rtl/Text.h"
 #include "platform/ui/Pictures.h"
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QBoxLayout>
 #include <QListWidget>

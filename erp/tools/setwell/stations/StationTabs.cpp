@@ -10,6 +10,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDesktopServices>
+#include <QEvent>
 #include <QUrl>
 
 namespace {
@@ -53,6 +54,15 @@ QList<std::pair<QString, int>> PartSizeChoices()
     for (const int megabytes : {1, 2, 4, 8, 16, 32, 64})
         choices.append({QString::number(megabytes), megabytes});
     return choices;
+}
+
+/// The pages are how a station is read, also while they cannot be edited.
+QPalette LegibleWhenDisabled(const QPalette& usual)
+{
+    QPalette legible;
+    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        legible.setColor(QPalette::Disabled, role, usual.color(QPalette::Active, role));
+    return legible;
 }
 
 } // namespace
@@ -101,8 +111,8 @@ QWidget* TStationTabs::Identification()
     QWidget* active = FFields.Flag("Ativo", &TModelEstacao::Situacao, "A", "I");
     QWidget* address = EnabledWhen(FFields.Flag("Torvale IP", &TModelEstacao::TorvaleIP), mayReportAddress);
     QWidget* port = FFields.Number(&TModelEstacao::Porta, 5, TFirebirdServer::DefaultPort);
-    return Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", FPlatform, TStretch(),
-                                           TStretch(), "Reservar HD", reserve, "%", TStretch(), active},
+    return Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", FPlatform, "", TStretch(),
+                                           "Reservar HD", reserve, "%", TStretch(), active},
                                           {"Filial", branch, TStretch(), "Partes de", partSize, "MB", TStretch(),
                                            "Excluir após", retention, "dias", TStretch(), address},
                                           {"Porta", port}}));
@@ -155,8 +165,12 @@ TEditField* TStationTabs::Bounded(int TModelEstacao::*member, int digits, int lo
 
 void TStationTabs::AddFieldsPage(const QString& title, QLayout* content, const TCondition& isShown)
 {
-    AddPage(title, EnabledWhen(Page(content), [this](const TModelEstacao&) { return FState != TEditState::Browse; }),
-            isShown);
+    QWidget* page = Page(content);
+    FAdjustments << [=, this] {
+        page->setEnabled(FState != TEditState::Browse);
+        page->setPalette(FState == TEditState::Browse ? LegibleWhenDisabled(palette()) : QPalette());
+    };
+    AddPage(title, page, isShown);
 }
 
 void TStationTabs::AddPage(const QString& title, QWidget* page, const TCondition& isShown)
@@ -196,6 +210,13 @@ void TStationTabs::AjustarCampos()
 {
     for (const THandler& adjust : std::as_const(FAdjustments))
         adjust();
+}
+
+void TStationTabs::changeEvent(QEvent* event)
+{
+    QTabWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        Guard([this] { AjustarCampos(); });
 }
 
 void TStationTabs::GoToFirstPage()

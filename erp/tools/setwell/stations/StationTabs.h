@@ -22,6 +22,9 @@ public:
     /// Opens the dialog for that path.
     void Choose(TObjecao::TCampo campo);
 
+protected:
+    void changeEvent(QEvent* event) override;
+
 private:
     using TCondition = std::function<bool(const TModelEstacao&)>;
 

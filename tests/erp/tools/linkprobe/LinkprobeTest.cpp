@@ -47,7 +47,7 @@ TEST_F(Linkprobe, ConnectsAndBacksUpOnARealServer)
 
 TEST_F(Linkprobe, TellsWhyAServerRefuses)
 {
-    EXPECT_THAT(Control<QLineEdit>(*Window, "Senha").displayText(), Not(Says(Firebird.Server().Password)));
+    EXPECT_THAT(Control<QLineEdit>(*Window, "Senha").displayText(), testing::Not(Says(Firebird.Server().Password)));
     PressButton(*Window, "TCPIP");
     TypeInto(*Window, "IP", "127.0.0.1");
     TypeInto(*Window, "Senha", "wrong");

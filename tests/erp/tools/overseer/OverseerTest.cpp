@@ -3,6 +3,7 @@
 #include "tests/support/erp/TestHome.h"
 #include "tests/support/tools/ToolUser.h"
 
+#include <QApplication>
 #include <QPlainTextEdit>
 
 using testing::ElementsAre;
@@ -46,6 +47,7 @@ TEST_F(Overseer, StartsARealServiceShowsItsLogAndStopsIt)
     EXPECT_TRUE(Shows("Ação", {"Parado"}));
 
     const TDialogDriver user({[&](QDialog& viewer) {
+        ASSERT_TRUE(WaitUntil([&] { return QApplication::activeWindow() == &viewer; }));
         EXPECT_EQ(viewer.windowTitle(), "Log VAULTKEEP");
         EXPECT_THAT(Control<QPlainTextEdit>(viewer).toPlainText(), Says(Home.Log(TEnumSistema::Vaultkeep).last()));
         QFile::remove(Home.Path("LogVaultkeep.log"));

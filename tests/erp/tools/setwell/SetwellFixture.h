@@ -6,8 +6,11 @@
 #include "tests/support/files/TestFiles.h"
 #include "tests/support/tools/ToolUser.h"
 
+using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 /// An installation whose central service lists vaultkeep and corvane, and confirms every registration.
 class TSetwellFixture : public testing::Test {
