@@ -123,8 +123,12 @@ QString QuotedStr(const QString& text, QChar quote)
 QString FloatToStr(double value)
 {
     const double magnitude = std::abs(value);
-    const bool everyday = magnitude == 0 || (magnitude >= 1e-5 && magnitude < 1e15);
-    return QString::number(value, everyday ? 'f' : 'g', QLocale::FloatingPointShortest);
+    if (!(magnitude >= 1e-5 && magnitude < 1e15))
+        return QString::number(value, magnitude == 0 ? 'f' : 'g', QLocale::FloatingPointShortest);
+    // Several times quicker than Qt's way, which exports of millions of numbers feel.
+    char text[32];
+    const char* end = std::to_chars(std::begin(text), std::end(text), value, std::chars_format::fixed).ptr;
+    return QString::fromLatin1(text, end - text);
 }
 
 std::optional<double> TryStrToFloat(QStringView text)
