@@ -21,7 +21,7 @@ QString CreateTable(const QString& name, qint64 columns)
 /// It becomes the current database.
 TDLSQLiteMetadata& OpenWith(const TWindow& window, const QString& alias, const QString& script)
 {
-    window.Main.GetMetadataList()->OpenDatabase(MemoryDatabaseName, alias);
+    window.Main.GetMetadataList()->OpenDatabase(":memory:", alias);
     TDLSQLiteMetadata& model = *window.Main.GetCurrentMetadata();
     model.BeginUpdate();
     for (const QString& statement : script.split(u';', Qt::SkipEmptyParts))
@@ -50,7 +50,7 @@ void CompareDesigns(const TWindow& window)
     window.Trigger("acViewDesignTab");
     auto& designer = *window.Program.MainForm().findChild<TLumbraObjectDesignView*>();
     designer.EditorHelper().SetTabIndex(1);
-    Compare({.Name = "design: showing 1,000 columns against 100",
+    Compare({.Name = "tabs: design, showing 1,000 columns against 100",
              .Ours = [&] { show("wide"); },
              .Reference = [&] { show("narrow"); },
              .Prepare = [&] { show("tiny"); }});
@@ -58,7 +58,7 @@ void CompareDesigns(const TWindow& window)
     const auto changeCell = [&] {
         TDataSet& columns = *designer.findChild<TZentListGrid*>("Fields")->GetDataSet();
         columns.Edit();
-        columns.FieldByName("DefaultValue")->SetAsString("1");
+        columns.FieldByName("DefaultValue").SetAsString("1");
         columns.Post();
         Settle();
     };
@@ -69,7 +69,7 @@ void CompareDesigns(const TWindow& window)
         changeCell();
         wideIsNext = wide;
     };
-    Compare({.Name = "design: changing a cell among 1,000 columns against 100",
+    Compare({.Name = "tabs: design, changing a cell among 1,000 columns against 100",
              .Ours = [&] { changeThen(false); },
              .Reference = [&] { changeThen(true); },
              .Prepare = [&] { show(wideIsNext ? "wide" : "narrow"); }});
@@ -86,8 +86,8 @@ void CloseTab(const TWindow& window, TClass tabClass)
 void CompareFurtherTabs(const TWindow& window)
 {
     TDLSQLiteMetadata& small = OpenWithTables(window, 20);
-    TDLSQLiteMetadata& large = OpenWithTables(window, ScaledSize(2000));
-    Compare({.Name = "schema tab: 2,000 tables against the report alone",
+    TDLSQLiteMetadata& large = OpenWithTables(window, 2000);
+    Compare({.Name = "tabs: schema, 2,000 tables against the report alone",
              .Ours = [&] { window.Trigger("acViewSchemaTab"); },
              .Reference = [&] { KeepResult(BuildSchemaReport(large)); },
              .Prepare = [&] { CloseTab(window, TClass::Of<TLumbraSchemaViewModel>()); }});
@@ -98,7 +98,7 @@ void CompareFurtherTabs(const TWindow& window)
         Assert(std::exchange(next, &then) == &in, "The sides did not take turns");
         window.Trigger("acViewQueryBuilderTab");
     };
-    Compare({.Name = "query builder: opening with 2,000 tables against 20",
+    Compare({.Name = "tabs: builder, opening with 2,000 tables against 20",
              .Ours = [&] { openBuilder(large, small); },
              .Reference = [&] { openBuilder(small, large); },
              .Prepare =
