@@ -79,7 +79,8 @@ void CompareDesigns(const TWindow& window)
 void CloseTab(const TWindow& window, TClass tabClass)
 {
     TViewModelList& tabs = *window.Main.GetViewModels();
-    tabs.Remove(tabs.FindFirst([&](const TViewModel* tab) { return ClassOf(tab) == tabClass; }));
+    if (TViewModel* open = tabs.FindFirst([&](const TViewModel* tab) { return ClassOf(tab) == tabClass; }))
+        tabs.Remove(open);
     window.Trigger("acViewSQLTab");
 }
 
