@@ -37,12 +37,13 @@ QByteArray TStoreIdHTTP::Request(const TApiRequest& request) const
     if (Trim(FRun.Contrato).isEmpty())
         throw Exception("Contrato não pode ser vazia.");
     const QString url = TLibAcessTorvaleAPI(FRun.Frame.GetSettings()).CanAcess().url;
-    const THttpHeaders headers{{"contrato", FRun.Contrato.toUtf8()}, {"authorization", Login(url).toUtf8()}};
+    const QString token = Login(url);
+    const THttpHeaders headers{{"contrato", FRun.Contrato.toUtf8()}, {"authorization", token.toUtf8()}};
 
     QByteArray body;
     const auto start = std::chrono::steady_clock::now();
     try {
-        Logged(request.Operation, [&](THttpResponse& answer) {
+        Logged(request.Operation, token, [&](THttpResponse& answer) {
             answer =
                 Send({request.Method, url + request.Path, headers, request.Body}, {.Timeout = FRun.Options.ApiTimeout});
             if (answer.Status != Ok) {
@@ -66,7 +67,7 @@ QString TStoreIdHTTP::Login(const QString& url) const
                                    .IsCancelled = [this] { return FRun.Frame.GetStop().IsSet(); }};
     TToken login;
     try {
-        Logged(ReadFailure, [&](THttpResponse& answer) {
+        Logged(ReadFailure, {}, [&](THttpResponse& answer) {
             answer = Send(
                 {.Method = "POST", .Url = URLEncode(url + "/auth/login"), .Body = LoginBody(FRun.Frame.GetSettings())},
                 options);
@@ -79,16 +80,19 @@ QString TStoreIdHTTP::Login(const QString& url) const
     return login.token;
 }
 
-void TStoreIdHTTP::Logged(const QString& operation, const std::function<void(THttpResponse&)>& exchange) const
+void TStoreIdHTTP::Logged(const QString& operation, const QString& token,
+                          const std::function<void(THttpResponse&)>& exchange) const
 {
     THttpResponse answer{.Status = 0};
     try {
         exchange(answer);
     } catch (const EHttpError& failure) {
-        // A refused login may be quoted in the answer.
+        // A refused login or token may be quoted in the answer.
         QString said = QString::fromUtf8(failure.Body());
-        if (const QString password = FRun.Frame.GetSettings().Get(Setting::ReceivablesPassword); !password.isEmpty())
-            said.replace(QString::fromUtf8(AsJson(password)), "\"***\"").replace(password, "***");
+        for (const QString& secret : {FRun.Frame.GetSettings().Get(Setting::ReceivablesPassword), token}) {
+            if (!secret.isEmpty())
+                said.replace(QString::fromUtf8(AsJson(secret)), "\"***\"").replace(secret, "***");
+        }
         FRun.Log(Format("Error code: %d\r Error message : %s\rError : %s", failure.Status(), failure.Message(), said));
         throw;
     } catch (const Exception& failure) {

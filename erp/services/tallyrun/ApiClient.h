@@ -44,8 +44,9 @@ public:
 
 private:
     QString Login(const QString& url) const;
-    /// Runs `exchange`, which fills in the answer, and logs its failure.
-    void Logged(const QString& operation, const std::function<void(THttpResponse&)>& exchange) const;
+    /// Runs `exchange`, which fills in the answer, and logs its failure without the password and the token.
+    void Logged(const QString& operation, const QString& token,
+                const std::function<void(THttpResponse&)>& exchange) const;
 
     const TStationRun& FRun;
 };

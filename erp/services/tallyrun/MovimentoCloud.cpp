@@ -14,11 +14,46 @@ const QString UpdateFailure = "Erro na atualização do movimento cloud! Erro: "
 const QString RemoveFailure = "Erro ao remover o id do movimento cloud! Erro: ";
 const QString SetId = "update MOVIMENTOCLOUD set MVC_IDMG = :ID where MVC_GUID = :GUID";
 
+bool IsFailureWithoutText(const TJSONValue& erro)
+{
+    return erro.IsObject() || erro.IsTrue() || (erro.IsArray() && !erro.Empty());
+}
+
 } // namespace
+
+bool TDadosDTO::IsRefused() const
+{
+    return _id.isEmpty() && !Trim(ERRO).isEmpty();
+}
 
 TResultRoot TResultRoot::Parse(const QByteArray& answer)
 {
-    return FromJson<TResultRoot>(answer);
+    TResultRoot root = FromJson<TResultRoot>(answer);
+    // The reader passes over an "ERRO" that is no text, and the row would count as sent.
+    const std::optional<TJSONDocument> document = ParseJSON(answer);
+    for (const auto& member : document->GetObject()) {
+        if (member.name != "dados" || !member.value.IsArray() || member.value.Size() != root.dados.size())
+            continue;
+        auto row = root.dados.begin();
+        for (const TJSONValue& element : member.value.GetArray()) {
+            if (const TJSONValue* erro = FindJSONMember(element, "ERRO"); erro && IsFailureWithoutText(*erro))
+                row->ERRO = QString::fromLatin1(JSONToText(*erro));
+            ++row;
+        }
+    }
+    return root;
+}
+
+QSet<qint64> TResultRoot::LogRefused(const TStationRun& run) const
+{
+    QSet<qint64> refused;
+    for (const TDadosDTO& row : dados) {
+        if (!row.IsRefused())
+            continue;
+        run.Log(Format("A API recusou o Guid %d: %s", row.GUID, row.ERRO));
+        refused << row.GUID;
+    }
+    return refused;
 }
 
 void TUpdateMovimentoCloud::Update(const QByteArray& answer) const
@@ -37,14 +72,11 @@ void TUpdateMovimentoCloud::Update(const QByteArray& answer) const
 
 QList<TDadosDTO> TUpdateMovimentoCloud::Confirmed(const QByteArray& answer) const
 {
-    QList<TDadosDTO> confirmed;
-    for (const TDadosDTO& row : TResultRoot::Parse(answer).dados) {
-        if (row._id.isEmpty() && !Trim(row.ERRO).isEmpty())
-            FRun.Log(Format("A API recusou o Guid %d: %s", row.GUID, row.ERRO));
-        else
-            confirmed << row;
-    }
-    return confirmed;
+    TResultRoot result = TResultRoot::Parse(answer);
+    // A receivable has one element for each cheque, and has arrived only when none of them is refused.
+    const QSet<qint64> refused = result.LogRefused(FRun);
+    result.dados.removeIf([&](const TDadosDTO& row) { return refused.contains(row.GUID); });
+    return result.dados;
 }
 
 void TUpdateMovimentoCloud::UpdatePersons(const QList<TDadosDTO>& confirmed) const

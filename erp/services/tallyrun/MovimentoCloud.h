@@ -3,16 +3,21 @@
 #include "erp/foundation/json/JsonMessage.h"
 #include "erp/services/tallyrun/StationRun.h"
 
+#include <QSet>
+
 /// What the API says of one row.
 struct TDadosDTO {
     qint64 GUID = 0;
     /// Its id in the cloud.
     QString _id;
+    /// A failure that the API reports as an object, a list or `true` stands here as its JSON.
     QString ERRO;
     TLenient<int> COUNT, EMP, UAM, FILIAL;
     QString COL_INF, COL_TIP;
 
     JSON_MESSAGE(GUID, _id, ERRO, COUNT, EMP, UAM, FILIAL, COL_INF, COL_TIP)
+
+    bool IsRefused() const;
 };
 
 /// The answer of every route that takes or hands out rows.
@@ -23,6 +28,9 @@ struct TResultRoot {
 
     /// Raises EConvertError unless the text is a JSON object.
     static TResultRoot Parse(const QByteArray& answer);
+
+    /// Logs the elements that are refused, and answers their GUIDs.
+    QSet<qint64> LogRefused(const TStationRun& run) const;
 };
 
 /// Writes the API's answers into the station's database, above all into the outbox MOVIMENTOCLOUD, whose rows count as

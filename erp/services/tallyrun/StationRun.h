@@ -17,7 +17,7 @@ struct TStationMemory {
     QHash<QString, qint64> Positions;
     /// The earliest time of the next gap check.
     std::chrono::steady_clock::time_point TimerValidaTitulo = std::chrono::steady_clock::time_point::min();
-    /// Reversals that the API has handed over, and that could not be written yet.
+    /// The copy in memory of TEstornosPendentes.
     QList<qint64> Estornos;
 };
 
@@ -29,6 +29,8 @@ struct TStationRun {
     int Filial;
     TStationMemory& Memory;
     TTallyrunOptions Options = {};
+    /// Tells apart two stations of one contract and branch.
+    int Plataforma = 0;
 
     bool IsMatriz() const { return Filial == 1; }
     void Log(const QString& message) const { Frame.GetLog().RegistraLonga(message); }

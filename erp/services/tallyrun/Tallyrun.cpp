@@ -109,8 +109,13 @@ void TTallyrun::ServeStation(const TModelEstacao& estacao, TFirebirdConnection& 
 {
     FThread.Log("Conectado em: " + estacao.getConexao());
     FThread.Log(Format("Contrato: %s Filial: %d", estacao.Contrato, estacao.Filial));
-    const TStationRun run{FThread.GetFrame(),         erp,     estacao.Contrato, estacao.Filial,
-                          FMemories[estacao.Chave()], FOptions};
+    const TStationRun run{.Frame = FThread.GetFrame(),
+                          .Conexao = erp,
+                          .Contrato = estacao.Contrato,
+                          .Filial = estacao.Filial,
+                          .Memory = FMemories[estacao.Chave()],
+                          .Options = FOptions,
+                          .Plataforma = estacao.Chave().Plataforma};
     TTorvaleAPIMethod(run, estacao.IntegradorMalote).Methods();
 }
 

@@ -50,8 +50,12 @@ bool TTorvaleApiCategoriaFinanceira::Post(int quantidade) const
         return true;
 
     const TRowMembers categoria(Keys::CategoriaFinanceira, changes.Rows);
-    PostBatch({Rota.toLatin1(), "CategoriaFinanceira", "Erro na atualização da categoria financeira!"}, batch.size(),
-              RootJson(Rota.toLatin1(), batch, std::bind_front(&TRowMembers::Write, &categoria)));
+    const QByteArray answer =
+        PostBatch({Rota.toLatin1(), "CategoriaFinanceira", "Erro na atualização da categoria financeira!"},
+                  batch.size(), RootJson(Rota.toLatin1(), batch, std::bind_front(&TRowMembers::Write, &categoria)));
+    // The answer does not tell which category it refuses, so all of the batch are sent again.
+    if (!TResultRoot::Parse(answer).LogRefused(FRun).isEmpty())
+        return true;
     if (!changes.Complete) {
         FRun.Log("Há uma transação aberta no banco: as categorias serão enviadas de novo.");
         return true;

@@ -3,10 +3,9 @@
 // What is changed in the cloud and comes back to the receivables.
 
 #include "erp/services/tallyrun/MethodTable.h"
-#include "erp/services/tallyrun/MovimentoCloud.h"
 
-/// Fetches the receivables that were reversed, and detaches them from the outbox. The API names each only once, so one
-/// that cannot be written is logged and kept for the next tick.
+/// Fetches the receivables that were reversed, and detaches them from the outbox. The API names each only once, so all
+/// are noted down before the first is written. One that fails is logged and tried in each tick, also after a restart.
 class TTorvaleApiReceberEstorno : public TMethodTable {
 public:
     explicit TTorvaleApiReceberEstorno(const TStationRun& run) : TMethodTable(run, "receberestorno") {}
@@ -14,8 +13,9 @@ public:
     bool Delete() const;
 
 private:
-    TResultRoot Fetch() const;
-    void Detach(qint64 guid) const;
+    QList<qint64> Fetch() const;
+    /// Answers those that could not be written.
+    QList<qint64> Detach(const QList<qint64>& guids) const;
 };
 
 /// Receivables that were handed to another debtor.

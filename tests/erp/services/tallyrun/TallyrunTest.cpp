@@ -14,6 +14,7 @@
 #include "tests/support/http/RecordingServer.h"
 
 #include <QDeadlineTimer>
+#include <QDir>
 
 #include <latch>
 
@@ -32,6 +33,8 @@ const QHash<QString, QString> GuidKeys{{"receber", "REC_GUID"},
                                        {"venda", "MOV_GUID"},
                                        {"colaboradorempresaocorrencia", "CEO_GUID"},
                                        {"categoriafinanceirasaldo", "CFS_GUID"}};
+
+const QString PendingReversals = "EstornosPendentes_12342019_8.txt";
 
 /// An API that confirms the first `count` rows of each batch, and has nothing to hand out.
 THttpResponse Confirm(const TServerRequest& request, qsizetype count = 1'000'000)
@@ -302,7 +305,7 @@ TEST_F(Tallyrun, ALostChatMessageIsLoggedWithoutTheWebhook)
     EXPECT_TRUE(Log().contains("Mensagem perdida: title") && !Log().contains("HOOK")) << Log();
 }
 
-TEST_F(Tallyrun, AReversalThatCannotBeWrittenIsKeptForTheNextTick)
+TEST_F(Tallyrun, AReversalThatCannotBeWrittenIsKeptAlsoOverARestart)
 {
     TFirebirdConnection& erp = AddStation(1);
     QueueReceivable(erp, 1, 11);
@@ -310,29 +313,80 @@ TEST_F(Tallyrun, AReversalThatCannotBeWrittenIsKeptForTheNextTick)
     RunScript(erp, "update RECEBER set REC_EMP = 1; update MOVIMENTOCLOUD set MVC_IDMG = 'sent';"
                    "alter table RECEBER add constraint HELD check (REC_COD <> 1 or REC_GUID is not null)");
     const auto guids = [&] { return SelectLines(erp, "select REC_GUID from RECEBER order by REC_COD"); };
-    Answer("/receberestorno/", {200, R"({"dados":[{"GUID":11},{"GUID":12}]})"});
+    Answer("/receberestorno/", {200, R"({"dados":[{"GUID":11},{"GUID":"?"},{"GUID":12}]})"});
     Tick();
     EXPECT_THAT(guids(), ElementsAre("11", "-"));
     EXPECT_THAT(Outbox(erp), ElementsAre("11 sent"));
-    EXPECT_TRUE(Log().contains("Guid: 11"));
+    EXPECT_TRUE(Log().contains("Guid: 11") && Log().contains(R"({"GUID":"?"})"));
+    EXPECT_EQ(Home.Read(PendingReversals), "11\n");
 
     RunScript(erp, "alter table RECEBER drop constraint HELD");
     Answer("/receberestorno/", {500});
+    Service.reset();
     Tick();
     EXPECT_THAT(guids(), ElementsAre("-", "-"));
     EXPECT_THAT(Outbox(erp), IsEmpty());
+    EXPECT_FALSE(QFile::exists(Home.Path(PendingReversals)));
+
+    Home.Write(PendingReversals, "13\n1x\n");
+    Tick();
+    EXPECT_THAT(Paths(), Not(Contains("/receberestorno/")));
+    EXPECT_EQ(Home.Read(PendingReversals), "13\n1x\n");
+}
+
+TEST_F(Tallyrun, ReversalsOutliveALostDatabaseEvenWhenTheirFileCannotBeWritten)
+{
+    TFirebirdConnection& erp = AddStation(1);
+    QueueReceivable(erp, 1, 11);
+    RunScript(erp, "update RECEBER set REC_EMP = 1");
+    Api.SetHandler([this](const TServerRequest& request) {
+        if (request.Path != "/receberestorno/")
+            return Confirm(request);
+        QDir().mkdir(Home.Path(PendingReversals));
+        Stations.front()->ExecSQL("delete from MON$ATTACHMENTS where MON$ATTACHMENT_ID <> current_connection "
+                                  "and MON$SYSTEM_FLAG = 0");
+        return THttpResponse{200, R"({"dados":[{"GUID":11}]})"};
+    });
+    Tick();
+    EXPECT_EQ(Paths().last(), "/receberestorno/");
+    EXPECT_TRUE(Log().contains(QString("Estornos pendentes não gravados")) && Log().contains("Guid: 11")) << Log();
+
+    ASSERT_TRUE(QDir().rmdir(Home.Path(PendingReversals)));
+    Answer("/receberestorno/", {200, "{}"});
+    Tick();
+    EXPECT_THAT(SelectLines(erp, "select REC_GUID from RECEBER"), ElementsAre("-"));
+    EXPECT_THAT(Outbox(erp), IsEmpty());
+}
+
+TEST_F(Tallyrun, ARefusalCountsInAnyFormAndForAllChequesOfItsReceivable)
+{
+    TFirebirdConnection& erp = AddStation(1);
+    for (const int code : {1, 2, 3, 4, 5})
+        QueueReceivable(erp, code, code);
+    Answer("/receber/", {200, R"({"dados":[],"dados":[{"GUID":1,"ERRO":{"code":11000}},{"GUID":2,"ERRO":true},)"
+                              R"({"GUID":3,"_id":"a"},{"GUID":3,"ERRO":"cheque"},{"GUID":3,"_id":"b"},)"
+                              R"({"GUID":4,"ERRO":false},{"GUID":5,"_id":"c","ERRO":["warning"]}]})"});
+    Tick();
+    EXPECT_THAT(Outbox(erp), ElementsAre("1 -", "2 -", "3 -", "4 ", "5 c"));
+    EXPECT_TRUE(Log().contains(R"(Guid 1: {"code":11000})")) << Log();
+
+    Answer("/receber/", {403, "T0KEN has expired"});
+    Tick();
+    EXPECT_TRUE(Log().contains("*** has expired") && !Log().contains("T0KEN")) << Log();
 }
 
 TEST_F(Tallyrun, AReassignmentChangesTheDebtorButNeverRemovesOne)
 {
     TFirebirdConnection& erp = AddStation(2);
     RunScript(erp, "insert into RECEBER (REC_COD, REC_GUID, REC_TPC, REC_INF) select MUN_COD, MUN_COD, 'F', '1' "
-                   "from MUNICIPIO where MUN_COD < 4");
+                   "from MUNICIPIO where MUN_COD < 4;"
+                   "insert into RECEBER (REC_COD, REC_GUID, REC_TPC, REC_INF) values (4, 0, 'F', '1')");
     Answer("/receberocorrencia/2", {200, R"({"dados":[{"GUID":1,"COL_TIP":"J"},{"GUID":2,"COL_TIP":"too wide",)"
-                                         R"("COL_INF":"2"},{"GUID":3,"COL_TIP":"J","COL_INF":"99"}]})"});
+                                         R"("COL_INF":"2"},{"GUID":3,"COL_TIP":"J","COL_INF":"99"},)"
+                                         R"({"COL_TIP":"J","COL_INF":"98"}]})"});
     Tick();
     EXPECT_THAT(SelectLines(erp, "select REC_TPC, REC_INF from RECEBER order by REC_COD"),
-                ElementsAre("F 1", "F 1", "J 99"));
+                ElementsAre("F 1", "F 1", "J 99", "F 1"));
 }
 
 TEST_F(Tallyrun, CategoriesMoveEachCompanysMarkPastWholeCountersOnly)
@@ -343,6 +397,13 @@ TEST_F(Tallyrun, CategoriesMoveEachCompanysMarkPastWholeCountersOnly)
     for (const char* values : {"2, 1, 5", "1, 2, 7", "1, 3, 7", "1, 4, 9"})
         RunScript(erp, category.arg(values));
     const auto marks = [&] { return SelectLines(erp, "select EMP_UACF from EMPRESA order by EMP_COD"); };
+    const QStringList before = marks();
+    for (const char* unconfirmed : {"<html></html>", R"({"dados":[{"ERRO":"recusada"}]})"}) {
+        Answer("/categoriafinanceira/", {200, unconfirmed});
+        Tick();
+        EXPECT_EQ(marks(), before) << unconfirmed;
+    }
+    Answer("/categoriafinanceira/", {200, R"({"dados":[{"EMP":1,"UAM":7}]})"});
     Tick();
     EXPECT_THAT(JsonLines(Sent("categoriafinanceira"), "CTF_COD"), UnorderedElementsAre("1", "2", "3"));
     EXPECT_THAT(marks(), ElementsAre("7", "5"));
