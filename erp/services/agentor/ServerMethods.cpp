@@ -166,15 +166,22 @@ void TServerMethods1::SetUltimaAtualizacao(const QString& column, TRestCall& cal
     }));
 }
 
-void TServerMethods1::GetUsuario(TRestCall& call) const
+void TServerMethods1::GetUsuario(TRestCall& call)
 {
+    const bool registrar = call.Inputs[4].toBool();
     TLoginRepresentante login({.Usuario = call.Inputs[1].toInt(),
                                .Senha = call.Inputs[2].toString(),
                                .VersaoApp = call.Inputs[3].toString(),
-                               .Registrar = call.Inputs[4].toBool(),
+                               .Registrar = registrar,
                                .DispositivoOrigem = call.Inputs[5].toString()});
     std::optional<TFirebirdRows> rows;
-    const QString erro = ErroOf([&] { rows = login.Run(Required(Conectar(call))); });
+    const QString erro = ErroOf([&] {
+        TFirebirdConnection& erp = Required(Conectar(call));
+        std::unique_lock turn(FBindingTurn, std::defer_lock);
+        if (registrar)
+            turn.lock();
+        rows = login.Run(erp);
+    });
     call.Result.AddInteger(int(login.GetCodErro()));
     AddErroAndTable(call.Result, rows ? login.GetErro() : erro, rows);
 }

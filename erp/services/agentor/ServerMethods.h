@@ -6,6 +6,8 @@
 #include "erp/services/agentor/Query.h"
 #include "platform/net/rest/RestServer.h"
 
+#include <mutex>
+
 /// The methods that the representatives' app calls. One object serves all worker threads of the server, each of which
 /// has its own connections. A method that works on the ERP puts its failure into its output `Erro`.
 class TServerMethods1 {
@@ -23,7 +25,7 @@ private:
     void RunQuery(const TQueryMethod& method, TRestCall& call) const;
     void WriteErrorFile(const TQueryMethod& method, const TRestCall& call, const QString& erro) const;
     void SetUltimaAtualizacao(const QString& column, TRestCall& call) const;
-    void GetUsuario(TRestCall& call) const;
+    void GetUsuario(TRestCall& call);
     void SetPedido(TRestCall& call);
 
     TServiceFrame& FFrame;
@@ -31,4 +33,6 @@ private:
     const TDiagnosticFiles FFiles;
     /// Uploads take turns: two would both pass the test for a duplicate, or draw the same numbers.
     std::mutex FUploadTurn;
+    /// So do logins that bind a device: two would both find it free.
+    std::mutex FBindingTurn;
 };

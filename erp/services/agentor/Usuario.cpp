@@ -1,7 +1,6 @@
 #include "erp/services/agentor/Usuario.h"
 
 #include "erp/foundation/EnumSistema.h"
-#include "erp/foundation/Lookup.h"
 #include "erp/services/agentor/Query.h"
 #include "platform/rtl/DateTime.h"
 #include "platform/rtl/Format.h"
@@ -43,6 +42,15 @@ QString ResultSql()
                   columns.join(", "), OfTheDevice, AgentOfDevice);
 }
 
+/// Not compared in SQL: a guess that does not fit the column's width or character set would raise there, and a
+/// failure leaves the code of an accepted login. As in SQL, blanks at the end do not count.
+bool IsPassword(const TFirebirdField& stored, const QString& guess)
+{
+    const QString password = stored.AsString();
+    const qsizetype width = std::max(password.size(), guess.size());
+    return !stored.IsNull() && password.leftJustified(width) == guess.leftJustified(width);
+}
+
 } // namespace
 
 TFirebirdRows TLoginRepresentante::Run(TFirebirdConnection& erp)
@@ -64,11 +72,11 @@ TFirebirdRows TLoginRepresentante::Run(TFirebirdConnection& erp)
 
 bool TLoginRepresentante::CheckDevice(TFirebirdConnection& erp, const TFirebirdParams& device)
 {
-    const TFirebirdRows found = erp.Open(Format("select RDS_DHR from REPRESENTANTEDISPOSITIVO inner join %s "
-                                                "where %s and PRR_SEN = %s",
-                                                AgentOfDevice, OfTheDevice, AnyWidth("SENHA")),
-                                         device + TFirebirdParams{{"SENHA", LookupText(FRequest.Senha)}});
-    if (found.IsEmpty()) {
+    const TFirebirdRows found =
+        erp.Open(Format("select RDS_DHR, PRR_SEN from REPRESENTANTEDISPOSITIVO inner join %s where %s", AgentOfDevice,
+                        OfTheDevice),
+                 device);
+    if (found.IsEmpty() || !IsPassword(found.Row(0)["PRR_SEN"], FRequest.Senha)) {
         if (FCodErro == TCodErro::Accepted)
             FCodErro = TCodErro::WrongLogin;
         return false;

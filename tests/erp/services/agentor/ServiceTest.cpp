@@ -1,9 +1,12 @@
 #include "tests/erp/services/agentor/Fixture.h"
 
+#include "erp/services/agentor/Conexao.h"
+
 #include <QJsonArray>
 
 #include <csignal>
 #include <future>
+#include <thread>
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -38,6 +41,39 @@ TEST_F(Agentor, TheLoginAnswersWithItsCodeAndBindsADeviceOnlyWhenItIsAccepted)
     EXPECT_THAT(Rows("GetUsuario//3/pw/2100501/false/12"),
                 ElementsAre("REP  0 0 44 0 7 2101001 S N  S     N N D L N L 0 N S S S 0"));
     EXPECT_THAT(Home.Log(TEnumSistema::Agentor).filter("pw"), IsEmpty());
+}
+
+TEST_F(Agentor, OfTwoPhonesThatBindADeviceAtOnceOnlyOneIsAccepted)
+{
+    Start();
+    // Both find the device free if they may look while its row is held.
+    Erp->StartTransaction();
+    Erp->ExecSQL("update REPRESENTANTEDISPOSITIVO set RDS_UAP = 0");
+    const auto bind = [this] { return JsonOf(Send("GetUsuario//3/pw/2100501/true/12").Body)["result"][0].toInt(-1); };
+    std::future<int> codes[] = {std::async(std::launch::async, bind), std::async(std::launch::async, bind)};
+    EXPECT_TRUE(
+        WaitUntil([&] { return Home.Log(TEnumSistema::Agentor).count("Lantix conectado --> True") == 2; }, 1min));
+    std::this_thread::sleep_for(300ms);
+    Erp->Rollback();
+    EXPECT_THAT((QList{codes[0].get(), codes[1].get()}), testing::UnorderedElementsAre(0, 3));
+}
+
+TEST_F(Agentor, NoCharacterTurnsAWrongPasswordIntoAFailureWithCodeZero)
+{
+    Run("alter table REPRESENTANTEPREPOSTO drop PRR_SEN");
+    Run("alter table REPRESENTANTEPREPOSTO add PRR_SEN varchar(20) character set WIN1252");
+    Run("update REPRESENTANTEPREPOSTO set PRR_SEN = 'pw'");
+    for (const QString password : {"%E2%82%AC", "%C2%81", "%FF", "pw%00", "%27%20or%20%27%27=%27", ""})
+        EXPECT_EQ(Call("GetUsuario/1/3/" + password + "/2100501/false/12")[0].toInt(-1), 2) << password;
+    EXPECT_EQ(Call("GetUsuario/1/3/pw/2100501/false/12")[0].toInt(-1), 0);
+}
+
+TEST_F(Agentor, ItsOwnFirebirdLoginTakesThePlaceOfTheStations)
+{
+    Home.Set(Setting::AgentorFirebirdPassword, "n0t-this");
+    const QString refusal = Rows("GetEstado/3").value(0);
+    EXPECT_TRUE(refusal.startsWith("Erro: ") && !refusal.contains("n0t-this")) << refusal;
+    EXPECT_THAT(Home.Log(TEnumSistema::Agentor).filter("n0t-this"), IsEmpty());
 }
 
 TEST_F(Agentor, ASessionThatWasLetInGoesOnWorkingWhenTheProgramIsSwitchedOff)
