@@ -26,7 +26,8 @@ void Agentor::Start()
         Home.DM().SQLiteConnection.Run("update ESTACAO set PORTA_REPRESENTANTE = :PORT", {{"PORT", Port}});
         FThread.reset();
         FFrame = Home.CreateFrame(TEnumSistema::Agentor);
-        FService.emplace(FThread.emplace(*FFrame), std::chrono::seconds(1)).ServiceStart();
+        // Firebird counts a wait in whole seconds of the clock, so a patience of one may be over at once.
+        FService.emplace(FThread.emplace(*FFrame), std::chrono::seconds(2)).ServiceStart();
         if (!Home.Log(TEnumSistema::Agentor).contains("Servidor iniciado --> True"))
             FService.reset();
     }
