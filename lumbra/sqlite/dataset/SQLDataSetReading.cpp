@@ -1,5 +1,6 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -15,6 +16,17 @@ QString WithOrder(const QString& sql, const QString& orderClause)
 {
     // On a line of its own, or a comment would swallow it.
     return orderClause.isEmpty() ? sql : StripTerminators(sql) + '\n' + orderClause;
+}
+
+/// SQLite counts a whole table in one instruction, and reports no progress meanwhile. In a large file that freezes the
+/// window, so there a condition makes it count row by row, which takes longer but can be stopped.
+QString StoppablyCounted(TDLSQLiteDatabase& database, const QString& schema, const QString& sql)
+{
+    constexpr qint64 QuicklyCountedPages = 65'536;
+    const bool takesLong =
+        database.OnProgress &&
+        database.ReadValue("pragma " + QuoteName(schema) + ".page_count").toLongLong() > QuicklyCountedPages;
+    return takesLong ? "select 1 from (" + sql + "\n) where 1" : sql;
 }
 
 } // namespace
@@ -323,8 +335,8 @@ void TDLSQLDataSet::UpdateRecordCount()
     try {
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());
-        const qint64 count =
-            FDatabase->GetRecordCount(FCurrentSQL, [this](TSQLHandle& handle) { BindStatement(handle); });
+        const QString sql = FKeyedRows ? StoppablyCounted(*FDatabase, GetSchema(), FCurrentSQL) : FCurrentSQL;
+        const qint64 count = FDatabase->GetRecordCount(sql, [this](TSQLHandle& handle) { BindStatement(handle); });
         if (FKeyedRows)
             FKeyedRows->SetCount(count);
         SetRecordCount(count);

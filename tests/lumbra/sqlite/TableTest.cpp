@@ -168,6 +168,20 @@ TEST(Table, DistantRowsAreComputedWithoutGapsAndOtherwiseReachedInSteps)
     EXPECT_TRUE(WaitUntil([&] { return rows.Cell(150'000, 0) == "150002"; }));
 }
 
+TEST(Table, ItsCountInALargeFileCanBeStopped)
+{
+    TTestDatabase db(NumberedTable(20'000));
+    db->Execute("pragma page_size = 512; vacuum; create table ballast as select zeroblob(35000000)");
+    TOpenTable table(db, "t");
+    int ticks = 0;
+    db->OnProgress = [&](QObject*, bool& goOn) { goOn = ++ticks != 20; };
+    EXPECT_THROW(table.Last(), EAbort);
+    EXPECT_FALSE(table.ValidRecordCount());
+    table.Last();
+    db->OnProgress = nullptr;
+    EXPECT_EQ(table.GetRecNo(), 20'000);
+}
+
 TEST(Table, AfterChangesByOthersTheWindowsNeighboursStillFitOn)
 {
     TTestDatabase db(NumberedTable(LargeCount));
