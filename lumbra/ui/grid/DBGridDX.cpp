@@ -155,7 +155,9 @@ void TZentDBGridDX::SetColumnAutoWidth(bool value)
 
 void TZentDBGridDX::FitText(int column, const QString& text)
 {
-    if (AdjustColumnByText)
+    // A number that is cut off says nothing, and ids grow longer further down.
+    const TField* field = FData->Model.GetField(column);
+    if (AdjustColumnByText || (field && field->IsNumber()))
         FSizer->FitText(column, text);
 }
 

@@ -141,6 +141,22 @@ TEST(GridColumns, WidthsSurviveASecondRunButNotOtherFields)
     EXPECT_EQ(header.length(), header.width());
 }
 
+TEST(GridColumns, GrowWithTheirNumbersUnlessTheUserHasSizedThem)
+{
+    TTestDatabase db("create table t(a int, b int);" + Numbers(300) +
+                     "insert into t select i, i from n; insert into t values (1e15, 1e15)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QHeaderView& header = grid.View.GetHeader();
+    const int measured = header.sectionSize(0);
+    header.resizeSection(1, 40);
+    table.Last();
+    grid.grab();
+    ProcessEvents();
+    EXPECT_GT(header.sectionSize(0), measured);
+    EXPECT_EQ(header.sectionSize(1), 40);
+}
+
 TEST(GridColumns, ARebuildNeitherMovesNorPosts)
 {
     TTestDatabase db(NumberedTable(5000));
