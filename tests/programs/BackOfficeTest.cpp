@@ -16,15 +16,15 @@ struct TService {
 };
 
 const TService Services[] = {
-    {TEnumSistema::Vaultkeep, "vaultkeep", "TBackupTimer"},
-    {TEnumSistema::Corvane, "corvane", "podeExecutar"},
-    {TEnumSistema::Vendora, "vendora", "podeExecutar"},
-    {TEnumSistema::Tallyrun, "tallyrun", "Iniciando.."},
-    {TEnumSistema::Gaugeline, "gaugeline", "podeExecutar"},
-    {TEnumSistema::Agentor, "agentor", nullptr},
+    {TEnumSistema::Vaultkeep, "vaultkeep", "TBackupTimer"}, {TEnumSistema::Corvane, "corvane", "podeExecutar"},
+    {TEnumSistema::Vendora, "vendora", "podeExecutar"},     {TEnumSistema::Tallyrun, "tallyrun", "Iniciando.."},
+    {TEnumSistema::Gaugeline, "gaugeline", "podeExecutar"}, {TEnumSistema::Agentor, "agentor", nullptr},
 };
 
-TEST(BackOffice, WatchpostStartsAllServicesOfOneHomeFolder)
+const std::pair<const char*, const char*> Tools[] = {
+    {"setwell", "Setwell"}, {"overseer", "Overseer"}, {"linkprobe", "Testar conexão"}};
+
+TEST(BackOffice, AllTenProgramsWorkOnOneHomeFolder)
 {
     const TTestFirebird firebird;
     TFakeCentralService central;
@@ -56,6 +56,15 @@ TEST(BackOffice, WatchpostStartsAllServicesOfOneHomeFolder)
     app.BasicAuthentication = {"app", "transport"};
     const QString url = QString("http://127.0.0.1:%1/datasnap/rest/tservermethods1/torvale").arg(port);
     EXPECT_TRUE(app.Send({"GET", url}).Body.contains("TorvaleAgentor executando"));
+
+    const TTestScreen screen;
+    for (const auto& [tool, title] : Tools) {
+        TProgramOnScreen program(screen, QString(PROGRAMS) + tool);
+        ASSERT_TRUE(screen.AwaitWindow(title));
+        program.AwaitRest();
+        screen.CloseWindow();
+        EXPECT_TRUE(program.EndsWell());
+    }
 
     EXPECT_EQ(watchpost.Terminate(), EXIT_SUCCESS);
     for (const TService& service : Services)

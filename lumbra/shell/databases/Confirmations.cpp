@@ -22,6 +22,20 @@ QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const TDatabases& databa
     return dataSets;
 }
 
+/// Down in the last row is enough to begin a new one, and that is nothing to ask about.
+bool HasTypedChanges(TDataSet* dataSet)
+{
+    if (dataSet->GetState() != dsInsert)
+        return dataSet->IsEditing();
+    try {
+        dataSet->UpdateRecord();
+    } catch (const Exception&) {
+        // The field refuses what stands in its editor; "Apply" will say why, and "Do not apply" must stay possible.
+        return true;
+    }
+    return dataSet->GetModified();
+}
+
 bool ConfirmEmptying(const TDatabases& databases)
 {
     QStringList aliases;
@@ -50,7 +64,7 @@ TDatabases AllOf(const TMetadataList& databases)
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
 {
     QList<TDataSet*> edited = dataSets;
-    edited.removeIf(std::not_fn(&TDataSet::IsEditing));
+    edited.removeIf(std::not_fn(HasTypedChanges));
     if (edited.isEmpty())
         return true;
     const TKeepOrDrop answer = AskKeepOrDrop(Localize("Pending changes"), Localize("Apply pending changes?"),

@@ -2,6 +2,7 @@
 
 #include "platform/system/Processes.h"
 
+#include <QFile>
 #include <QThread>
 
 #include <csignal>
@@ -26,6 +27,16 @@ QString ReadFirstLine(QProcess& process)
     while (!process.canReadLine())
         Assert(process.waitForReadyRead(Patience.count()), process.program() + ": " + process.readAllStandardError());
     return process.readLine().trimmed();
+}
+
+/// Its main thread neither runs nor waits for a processor or the disk.
+bool Sleeps(const QProcess& process)
+{
+    QFile status(QString("/proc/%1/stat").arg(process.processId()));
+    Assert(status.open(QIODevice::ReadOnly), process.program() + " has ended");
+    const QByteArray line = status.readAll();
+    Assert(!line.contains(") Z "), process.program() + " has ended");
+    return line.contains(") S ");
 }
 
 } // namespace
@@ -91,9 +102,19 @@ void TTestScreen::Click(QPoint place, int times) const
                     QString::number(place.y()), "click", "--repeat", QString::number(times), "--delay", "20", "1"});
 }
 
+void TTestScreen::Resize(QSize size) const
+{
+    Run("wmctrl", {"-r", ":ACTIVE:", "-e", QString("0,0,0,%1,%2").arg(size.width()).arg(size.height())});
+}
+
 void TTestScreen::CloseWindow() const
 {
     Run("wmctrl", {"-c", ":ACTIVE:"});
+}
+
+bool TTestScreen::Sleeps() const
+{
+    return ::Sleeps(FServer) && ::Sleeps(FWindowManager);
 }
 
 QString TTestScreen::Run(const QString& program, const QStringList& arguments) const
@@ -102,6 +123,7 @@ QString TTestScreen::Run(const QString& program, const QStringList& arguments) c
 }
 
 TProgramOnScreen::TProgramOnScreen(const TTestScreen& screen, const QString& program, const QStringList& arguments)
+    : FScreen(screen)
 {
     FProcess.setProcessEnvironment(screen.Environment());
     FProcess.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -112,6 +134,19 @@ TProgramOnScreen::~TProgramOnScreen()
 {
     FProcess.kill();
     FProcess.waitForFinished();
+}
+
+/// A program that waits for the X server sleeps too, so that and the window manager must be at rest as well.
+void TProgramOnScreen::AwaitRest() const
+{
+    constexpr int LooksInARow = 15;
+    int looks = 0;
+    const auto rests = [&] {
+        QThread::msleep(10);
+        looks = Sleeps(FProcess) && FScreen.Sleeps() ? looks + 1 : 0;
+        return looks == LooksInARow;
+    };
+    Assert(WaitUntil(rests, Patience), FProcess.program() + " never comes to rest");
 }
 
 testing::AssertionResult TProgramOnScreen::EndsWell()

@@ -4,6 +4,7 @@
 
 #include <QPoint>
 #include <QProcess>
+#include <QSize>
 
 /// A real X server with a window manager, and a user at it with real keys and clicks.
 /// What cannot be done raises; a window that does not come in time fails the test with the titles that are there.
@@ -22,8 +23,11 @@ public:
     void Type(const QString& text) const;
     /// At a place in the active window.
     void Click(QPoint place, int times = 1) const;
+    void Resize(QSize size) const;
     /// As the button in its title bar does.
     void CloseWindow() const;
+    /// Neither the server nor the window manager has anything to do just now.
+    bool Sleeps() const;
 
 private:
     QString Run(const QString& program, const QStringList& arguments) const;
@@ -39,9 +43,12 @@ public:
     TProgramOnScreen(const TTestScreen& screen, const QString& program, const QStringList& arguments = {});
     ~TProgramOnScreen();
 
+    /// Waits until it has done all that the last key or click set off, and is waiting for the next.
+    void AwaitRest() const;
     /// Waits for its end: status 0, which under the sanitizers also means that they have found nothing.
     [[nodiscard]] testing::AssertionResult EndsWell();
 
 private:
+    const TTestScreen& FScreen;
     QProcess FProcess;
 };
