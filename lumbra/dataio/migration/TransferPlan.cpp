@@ -51,8 +51,10 @@ public:
             throw Exception(Localize("%s no longer exists in the source database.", source.GetName()));
 
         object.IncludeData = option.IncludeData && object.Kind != TObjectKind::View;
-        if (option.IncludeStructure) {
+        // Rows too: in double quotes, the garbled name of a column would be read in place of its values.
+        if (option.IncludeStructure || object.IncludeData)
             CheckReadable(*stored);
+        if (option.IncludeStructure) {
             object.KeepsKey = option.IncludeConstraints;
             object.CreateSQL = object.KeepsKey ? InSchema(stored->SQL, object.Name.Schema) : BareTableSQL(dest);
             object.IndexSQL = Statements(IndexesOf(dest), IndexesOf(source), *stored, stored->Indexes);

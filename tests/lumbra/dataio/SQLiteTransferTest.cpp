@@ -191,6 +191,9 @@ TEST(SQLiteTransfer, WhatWouldDoHarmIsRefusedBeforeAnythingIsWritten)
                             "update sqlite_master set sql = replace(sql, '''e', '''' || cast(x'e9' as text))");
     EXPECT_RAISES(TCopy(garbled, dest).Execute(), Exception,
                   "g cannot be transferred: its definition is not valid UTF-8.");
+    TCopy onlyRows(garbled, dest);
+    onlyRows.GetOptions().ObjectOptions.front().IncludeStructure = false;
+    EXPECT_TRUE(RaisedMessage([&] { onlyRows.Execute(); }).contains("not valid UTF-8"));
 
     dest->Execute("pragma foreign_keys = on; begin");
     TSourceDatabase plain("create table p(a)");
