@@ -21,7 +21,7 @@ QByteArray FileMD5(const QString& fileName)
     QCryptographicHash digest(QCryptographicHash::Md5);
     if (!digest.addData(&file))
         throw EStreamError(Localize("Could not open file: %s.", fileName));
-    return digest.result().toHex().toUpper();
+    return digest.result().toHex();
 }
 
 void LogRefusal(const Exception& failure)
@@ -78,7 +78,7 @@ std::optional<QByteArray> TInstaller::Fetch(const QString& url)
 bool TInstaller::MatchesMD5()
 {
     const std::optional<QByteArray> text = FInfo.UrlMD5.isEmpty() ? std::nullopt : Fetch(FInfo.UrlMD5);
-    return text && text->startsWith(FileMD5(FileName()) + ' ');
+    return text && text->toLower().startsWith(FileMD5(FileName()) + ' ');
 }
 
 bool TInstaller::IsGenuine()

@@ -58,7 +58,7 @@ protected:
                          .toUtf8());
         Tool("dpkg-deb", {"--nocheck", "--build", "tree", "lumbra.deb"});
         Folder.Write("lumbra.md5",
-                     QCryptographicHash::hash(Folder.Read("lumbra.deb"), QCryptographicHash::Md5).toHex().toUpper() +
+                     QCryptographicHash::hash(Folder.Read("lumbra.deb"), QCryptographicHash::Md5).toHex() +
                          "  lumbra.deb");
         Tool("openssl", {"dgst", "-sha256", "-sign", signer + ".key", "-out", "lumbra.deb.sig", "lumbra.deb"});
     }
@@ -153,6 +153,10 @@ TEST_F(Update, OnlyTheGoodPackageIsOpened)
     Publish("5.4", "publisher");
     Install();
     EXPECT_EQ(Desktop.Opened, QByteArrayList{Folder.Read("lumbra.deb")});
+
+    Folder.Write("lumbra.md5", Folder.Read("lumbra.md5").toUpper());
+    Install();
+    EXPECT_EQ(Desktop.Opened.size(), 2);
 }
 
 TEST_F(Update, ADownloadCanBeCancelled)
