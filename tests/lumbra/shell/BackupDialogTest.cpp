@@ -68,6 +68,11 @@ TEST_F(BackupDialog, AFailureLeavesNoFileAndAnExistingOneAlone)
     PressButton(Dialog, "Start");
     EXPECT_EQ(failures.Messages().value(1), "File " + taken + " already exists.");
     EXPECT_EQ(Folder.Read("copy.db"), "precious");
+
+    const QString journal = Source.Path() + "-journal";
+    Dialog.findChild<QLineEdit*>()->setText(journal);
+    PressButton(Dialog, "Start");
+    EXPECT_EQ(failures.Messages().value(2), "File " + journal + " belongs to an open database.");
 }
 
 } // namespace

@@ -94,6 +94,9 @@ void TfrmBackupDatabase::StartOrCancel(QObject*)
     const QString fileName = GetFileName();
     if (QFileInfo::exists(fileName))
         throw Exception(Localize("File %s already exists.", fileName));
+    // SQLite would take the backup for a journal, and delete it.
+    if (BelongsToDatabase(fileName, FDatabase.GetFileName()))
+        throw Exception(Localize("File %s belongs to an open database.", fileName));
     if (!FDatabase.GetEncryptionKeys(MainSchemaName).isEmpty()) {
         ShowMessageDlg(Localize("Cannot backup encrypted database."), mtWarning);
         return;
