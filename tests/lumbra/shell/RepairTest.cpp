@@ -175,6 +175,36 @@ TEST_F(Repair, RebuildsFullTextTablesAndReadsKeyedOnesFromBothEnds)
     EXPECT_THAT(Log, Contains(Begins("Lost the rows between the first")));
 }
 
+TEST_F(Repair, AFullTextIndexForgetsTheRowsThatItsContentTableLost)
+{
+    Make("create table t(a, b);" + Rows("i") + R"(update t set b = 'all ' || hex(zeroblob(20));
+        create virtual table f using fts5(b, content = 't'); insert into f(f) values ('rebuild');)");
+    Destroy({LeavesOf("t")[5]});
+
+    Run(NewFile);
+
+    EXPECT_EQ(RunShell(Folder.Path("new.db"), "select count(b) = (select count(*) from t) from f where f match 'all';"),
+              QStringList{"1"});
+}
+
+TEST_F(Repair, RowsThatVanishWithoutAReadErrorKeepTheOriginal)
+{
+    Make("pragma page_size = 4096; create table t(a, b); create index i on t(a);" + Rows("i"));
+    Destroy({LeavesOf("i")[1]});
+    Run(InPlace);
+    EXPECT_EQ(Log.back(), "Repair successful!") << "an index holds nothing of its own";
+
+    constexpr int CellCountOffset = 3;
+    QByteArray bytes = ReadFileBytes(File);
+    bytes.replace((LeavesOf("t")[3] - 1) * 4096 + CellCountOffset, 2, QByteArray("\0\1", 2));
+    WriteFileBytes(File, bytes);
+
+    Run(InPlace);
+
+    EXPECT_THAT(Log, Contains(Begins("The old file may hold rows")));
+    EXPECT_TRUE(ReadFileBytes(File + ".bak") == bytes);
+}
+
 TEST_F(Repair, WhatTheNewFileRefusesIsLoggedAndKeepsTheOriginal)
 {
     Make("create table t(a, b); insert into t values (1, 1), (null, 2), (3, 1); create index i on t(b)");

@@ -24,6 +24,15 @@ bool IsFullText(const QByteArray& createSQL)
     return QString::fromUtf8(createSQL).contains(module);
 }
 
+/// The table is the one whose rows a full-text table indexes without holding them itself.
+bool IsContentOf(const QByteArray& table, const QByteArray& createSQL)
+{
+    const QRegularExpression option(R"([(,]\s*content\s*=\s*['"`[]?)" +
+                                        QRegularExpression::escape(QString::fromUtf8(table)) + R"(['"`\]]?\s*[,)])",
+                                    QRegularExpression::CaseInsensitiveOption);
+    return QString::fromUtf8(createSQL).contains(option);
+}
+
 } // namespace
 
 TDatabaseCopy::TDatabaseCopy(TRawFile& source, const QString& destFileName, const TRawFileOptions& options,
@@ -144,12 +153,15 @@ void TDatabaseCopy::CopyCounters()
     }
 }
 
-/// A module trusts its shadow tables: with rows missing there, the file passes every check and fails at MATCH.
+/// A module trusts its shadow tables and its content: with rows missing there, the file passes every check and fails
+/// at MATCH.
 void TDatabaseCopy::MendVirtualTables()
 {
     for (const TSchemaRow& table : std::as_const(FSchema)) {
-        const auto isShadow = [&](const QByteArray& name) { return IsShadowOf(name, table.Name); };
-        if (!table.IsVirtual || std::ranges::none_of(FDamagedTables, isShadow))
+        const auto isNeeded = [&](const QByteArray& name) {
+            return IsShadowOf(name, table.Name) || IsContentOf(name, table.SQL);
+        };
+        if (!table.IsVirtual || std::ranges::none_of(FDamagedTables, isNeeded))
             continue;
         const QString stillDamaged = Localize("Virtual table %s is still damaged", QString::fromUtf8(table.Name));
         if (!IsFullText(table.SQL)) {
@@ -181,6 +193,19 @@ void TDatabaseCopy::Attempt(const QString& what, const std::function<void()>& st
 void TDatabaseCopy::LogNotCopied(const QString& what, const Exception& failure)
 {
     FLog.Loss(Localize("Could not copy %s: %s", what, failure.Message().simplified()));
+}
+
+void TDatabaseCopy::CheckForHiddenRows()
+{
+    // Pages that no tree leads to, and bytes of a page that belong to no row.
+    static const QRegularExpression sign("^.*(never used|Fragmentation of).*$", QRegularExpression::MultilineOption);
+    // The first row has all findings about pages.
+    TRawStatement check(FSource, "pragma quick_check(100000)");
+    const bool isChecked = check.Step() == SQLITE_ROW;
+    const QString finding =
+        isChecked ? sign.match(QString::fromUtf8(check.Texts()[0])).captured() : FSource.LastError();
+    if (!finding.isEmpty())
+        FLog.Loss(Localize("The old file may hold rows that could not be reached: %s", finding));
 }
 
 void TDatabaseCopy::CheckIntegrity()

@@ -10,6 +10,8 @@ public:
     TDatabaseCopy(TRawFile& source, const QString& destFileName, const TRawFileOptions& options, TRepairLog& log);
 
     void Run(bool preserveRowID);
+    /// Some damage hides rows without making any read fail. Signs of it in the old file go into the log as a loss.
+    void CheckForHiddenRows();
     /// After Run. What SQLite finds wrong with the new file goes into the log as a loss.
     void CheckIntegrity();
 

@@ -80,8 +80,10 @@ void TSQLiteRepair::RepairInPlace(const TRawFileOptions& options, const QString&
     {
         TDatabaseCopy copy(*source, repairedName, options, FLog);
         copy.Run(PreserveRowID);
-        if (isLocked && FLog.LossCount == 0)
+        if (isLocked && FLog.LossCount == 0) {
+            copy.CheckForHiddenRows();
             copy.CheckIntegrity();
+        }
     }
     CopyPermissions(fileName, repairedName, FLog);
     if (!Replace(fileName, repairedName, backupName, isLocked))
