@@ -23,17 +23,29 @@ namespace {
 
 constexpr std::chrono::milliseconds TerminationCheckInterval(250);
 
-int RunUntilClosed(TForm& form, const TStopFlag& terminated)
+/// While it lives, SIGTERM ends all event loops, that of a message too.
+class TTermination {
+public:
+    TTermination()
+    {
+        FAsked.SetOnTermination();
+        ConnectGuarded(&FCheck, &QTimer::timeout, &FCheck, [this] {
+            if (FAsked.IsSet())
+                QCoreApplication::exit();
+        });
+        FCheck.start(TerminationCheckInterval);
+    }
+
+private:
+    TStopFlag FAsked;
+    QTimer FCheck;
+};
+
+int RunUntilClosed(TForm& form)
 {
     // The last window that closes may be a message, while the main one rests in the tray.
     QApplication::setQuitOnLastWindowClosed(false);
     ConnectGuarded(&form, &QDialog::finished, &form, [] { QCoreApplication::exit(); });
-    QTimer termination;
-    ConnectGuarded(&termination, &QTimer::timeout, &form, [&] {
-        if (terminated.IsSet())
-            QCoreApplication::exit();
-    });
-    termination.start(TerminationCheckInterval);
     form.MakeMainForm();
     form.show();
     return QApplication::exec();
@@ -65,12 +77,11 @@ int RunTool(int argc, char** argv, const QString& picture,
     QApplication::setDesktopFileName("torvale-" + name);
     QApplication::setWindowIcon(FindPicture(picture));
     SetExceptionHandler([](const Exception& failure) { ShowError(failure.Message()); });
+    TTermination termination;
     try {
-        TStopFlag terminated;
-        terminated.SetOnTermination();
         // SIGTERM does not shorten the wait for a server: a restore goes on to its end.
         const TFirebirdClient firebird([] { return false; });
-        return RunUntilClosed(*createMainForm(OpenHomeFolder()), terminated);
+        return RunUntilClosed(*createMainForm(OpenHomeFolder()));
     } catch (const std::exception& failure) {
         std::cerr << Format("%s: %s\n", name, ExceptionMessage(failure)).toStdString();
         ShowError(ExceptionMessage(failure));

@@ -9,6 +9,7 @@
 #include <QEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QPainter>
 #include <QTimer>
 
 namespace {
@@ -44,15 +45,28 @@ QList<TListGrid<TProgramState>::TColumn> Columns()
             {{LogCaption}, [](const auto& row) { return LogPicture(row.HasLog); }}};
 }
 
+/// A label's pixmap would keep its colours when the desktop turns dark.
+class TPicture : public QWidget {
+public:
+    explicit TPicture(const QString& name) : FIcon(FindPicture(name)) { setFixedSize(16, 16); }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        FIcon.paint(&painter, rect());
+    }
+
+private:
+    const QIcon FIcon;
+};
+
 QWidget* Legend()
 {
-    constexpr int pictureSize = 16;
     QBoxLayout* row = Row({});
     for (const auto cellFor : {YesNoPicture, RunningPicture, LogPicture}) {
         for (const TCell& cell : {cellFor(true), cellFor(false)}) {
-            auto* picture = new QLabel;
-            picture->setPixmap(FindPicture(cell.Picture).pixmap(pictureSize));
-            row->addWidget(picture);
+            row->addWidget(new TPicture(cell.Picture));
             row->addWidget(new QLabel(cell.Text), 1);
         }
     }

@@ -47,6 +47,19 @@ TEST(Tools, EndWellWhenTheyAreAskedTo)
     EXPECT_EQ(setwell.Terminate(), 0);
 }
 
+TEST(Tools, SayThatTheHomeFolderCannotBeUsed)
+{
+    const TTestHome home;
+    qputenv("TORVALE_HOME", home.Path("torvale.ini/below-a-file").toUtf8());
+    QProcess setwell;
+    setwell.start(PROGRAM_FOLDER "setwell", {});
+    QByteArray errors;
+    ASSERT_TRUE(WaitUntil([&] { return (errors += setwell.readAllStandardError()).contains("grupo torvale"); }, 2min));
+    setwell.terminate();
+    ASSERT_TRUE(setwell.waitForFinished());
+    EXPECT_EQ(setwell.exitCode(), EXIT_FAILURE);
+}
+
 class ToolPackage : public testing::TestWithParam<QString> {};
 
 TEST_P(ToolPackage, HoldsTheProgramItsStarterAndItsDesktopEntry)
