@@ -4,23 +4,54 @@
 #include "erp/vendora/orders/ImportDate.h"
 #include "platform/rtl/Format.h"
 
+#include <utility>
+
 namespace {
 
-TVOPedido FetchOrder(TShopSession& session, const TOrderSource& source, int numero)
-{
-    if (numero == 0)
-        throw EConvertError("O pedido não tem número");
-    TVOPedido pedido = source.Fetch(session, numero);
-    if (pedido.Integracao != numero)
-        throw EConvertError("A resposta da loja não é este pedido");
-    return pedido;
-}
+/// Fetches the orders of one step. A shop may choke on a single order in every pass, so a request without an answer
+/// fails only its order. Several in a row mean that the shop is silent, which ends the step.
+class TOrderFetcher {
+public:
+    TOrderFetcher(TShopSession& session, const TOrderSource& source) : FSession(session), FSource(source) {}
+
+    TVOPedido Fetch(int numero)
+    {
+        if (numero == 0)
+            throw EConvertError("O pedido não tem número");
+        TVOPedido pedido = Ask(numero);
+        if (pedido.Integracao != numero)
+            throw EConvertError("A resposta da loja não é este pedido");
+        return pedido;
+    }
+
+private:
+    static constexpr int MostUnansweredInARow = 3;
+
+    TVOPedido Ask(int numero)
+    {
+        const int unansweredBefore = std::exchange(FUnansweredInARow, 0);
+        try {
+            return FSource.Fetch(FSession, numero);
+        } catch (const ENetError& failure) {
+            if (!IsSilence(failure) || FSession.Stopping())
+                throw;
+            FUnansweredInARow = unansweredBefore + 1;
+            if (FUnansweredInARow == MostUnansweredInARow)
+                throw;
+            throw Exception(failure.Message(), std::current_exception());
+        }
+    }
+
+    TShopSession& FSession;
+    const TOrderSource& FSource;
+    int FUnansweredInARow = 0;
+};
 
 /// One run of the import.
 class TOrderImport {
 public:
     TOrderImport(TShopSession& session, const TOrderSource& source)
-        : FSession(session), FSource(source), FStatuses(session)
+        : FSession(session), FSource(source), FStatuses(session), FFetcher(session, source)
     {}
 
     void Run()
@@ -72,7 +103,7 @@ private:
         return TControllerPedido::importados(FSession, std::max(lowest->Integracao, 1), highest->Integracao);
     }
 
-    TOrderFate Import(const TVOPedido& listed) const
+    TOrderFate Import(const TVOPedido& listed)
     {
         if (!FStatuses.IsImported(listed.Status.Id)) {
             const bool awaitsPayment = FStatuses.ConverterParaORM(listed.Status.Id) == sePendente;
@@ -83,7 +114,7 @@ private:
         TOrderFate fate = TOrderFate::Failed;
         AttemptOrder(FSession, Format("Pedido %d não importado", listed.Integracao), [&] {
             try {
-                SaveOrder(FSession, FStatuses, *FSource.Rules, FetchOrder(FSession, FSource, listed.Integracao));
+                SaveOrder(FSession, FStatuses, *FSource.Rules, FFetcher.Fetch(listed.Integracao));
                 fate = TOrderFate::InTheErp;
             } catch (const EOrderRefused&) {
                 fate = TOrderFate::MayStillCome;
@@ -96,6 +127,7 @@ private:
     TShopSession& FSession;
     const TOrderSource& FSource;
     const TDAOPedidoStatus FStatuses;
+    TOrderFetcher FFetcher;
 };
 
 } // namespace
@@ -115,11 +147,12 @@ QString ImportOrders(TShopSession& session, const TOrderSource& source)
 QString UpdateOrderStatus(TShopSession& session, const TOrderSource& source)
 {
     const TDAOPedidoStatus statuses(session);
+    TOrderFetcher fetcher(session, source);
     for (const TVOPedido& open : TControllerPedido::status(session, *source.Rules)) {
         AttemptOrder(session, Format(open.IsSale ? source.SaleNotUpdated : source.OrderNotUpdated, open.Integracao),
                      [&] {
                          TVOPedido current = open;
-                         current.Status = FetchOrder(session, source, open.Integracao).Status;
+                         current.Status = fetcher.Fetch(open.Integracao).Status;
                          TControllerPedido::atualizar(session, statuses, current, *source.Rules);
                      });
     }

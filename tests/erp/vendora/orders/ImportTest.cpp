@@ -176,6 +176,11 @@ TEST_F(Import, OpenOrdersFollowTheShopWhateverHappenedToOthers)
                      "Status do pedido 2 não atualizado -> Status Ecommerce 'on-hold' não cadastrado, verifique!"}));
 
     Shop.Play("> GET /orders/1\n< cut");
+    PassWith({{.Id = 5, .Status = "pending"}});
+    EXPECT_EQ(LogLinesWith("Status do pedido 1 não atualizado -> Request to ").size(), 1);
+    EXPECT_EQ(Value("select count(*) from PEDIDO"), "5");
+
+    Shop.Play("> GET /orders/*\n< cut");
     Pass();
     EXPECT_EQ(LogLinesWith("Erro na AtualizaStatus WooCommerce -> ").size(), 1);
     EXPECT_THAT(LogLinesWith("ImportaPedidos"), IsEmpty());
@@ -189,7 +194,7 @@ TEST_F(Import, WhatWouldFailEveryOrderEndsTheStepWithoutADate)
         EXPECT_EQ(Orders() + ImportDate(), "-");
     };
     Options.LockTimeout = 1s;
-    Shop.Play(WooReplies(Many(2)));
+    Shop.Play(WooReplies(Many(3)));
 
     Run("update ECOMMERCE set ECO_TIP = 'p'");
     endsWith("Importação de pedidos ou vendas desabilitado.");
@@ -201,7 +206,7 @@ TEST_F(Import, WhatWouldFailEveryOrderEndsTheStepWithoutADate)
     endsWith("Não foi possível bloquear a integração");
     other->Rollback();
 
-    Shop.Play("> GET /orders/1\n< cut");
+    Shop.Play("> GET /orders/*\n< cut");
     endsWith("Request to ");
 }
 

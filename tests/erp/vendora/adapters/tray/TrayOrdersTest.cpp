@@ -152,6 +152,29 @@ TEST(TrayOrders, OrdersThatFailHoldTheDateButNeitherOthersNorTheStock)
     EXPECT_EQ(site.Value(imported), "1 2 3 4 5 2026-03-02");
 }
 
+TEST(TrayOrders, OrdersThatGetNoAnswerHoldTheDateButDoNotPassForASilentShop)
+{
+    TTraySite site(5);
+    site.Offer({{.Id = 1, .Modified = "2026-02-25"}, {.Id = 2}, {.Id = 3}, {.Id = 4}, {.Id = 5}});
+    site.Shop.Play("> GET /orders/1/*\n< cut\n> GET /orders/2/*\n< cut\n> GET /orders/4/*\n< cut");
+    EXPECT_EQ(site.Sent("PUT /products/variants/").size(), 3);
+    EXPECT_THAT(site.Rows("select PED_INT from PEDIDO order by 1"), ElementsAre("3", "5"));
+    EXPECT_EQ(site.Value("select ECO_DUI from ECOMMERCE where ECO_COD = 5"), "2026-02-25");
+    EXPECT_EQ(site.LogLinesWith("não importado -> Request to ").size(), 3);
+}
+
+TEST(TrayOrders, LettersThatTheDatabaseLacksFailNoOrder)
+{
+    for (const int integration : {5, 6, 7}) {
+        TTraySite site(integration);
+        site.PassWith({{.Id = 1,
+                        .Customer = R"("name":"Ana 李 🌸","cpf":"12345678909","city":"東京","state":"東")",
+                        .Members = R"("total":"100.00","point_sale":"🛒","store_note":"presente 🎁")"}});
+        EXPECT_EQ(site.Value(integration == 6 ? "select MOV_INT from MOVIMENTO" : "select count(*) from PEDIDO"), "1")
+            << site.Log().join('\n');
+    }
+}
+
 TEST(TrayLogin, AfterARefusalNothingIsAskedAndNoSecretIsEverLoggedOrMailed)
 {
     TTraySite site(5);
