@@ -64,8 +64,13 @@ private:
             return;
         const QString search = FSession.Settings.URL + "/products/?reference=" + reference.toUtf8().toPercentEncoding();
         const auto found = ReadAnswer<TTrayProdutos>(AskAboutPosition(FSession, {"GET", search}, InvalidIdWords));
-        if (!found.products.isEmpty())
-            Put(Format("/products/%d", found.products.first().product.id), "Product", members);
+        if (!found.products.isEmpty()) {
+            const qint64 id = found.products.first().product.id;
+            // Tray would call id 0 invalid, which costs the variant its link.
+            if (id <= 0)
+                throw EConvertError("A loja respondeu com um produto sem id");
+            Put(Format("/products/%d", id), "Product", members);
+        }
         FPriced << reference;
     }
 

@@ -56,6 +56,15 @@ TEST(TrayStock, AtThePointOfSaleOnlyThePositionThatFailedIsSentAgain)
     EXPECT_THAT(site.Sent("PUT"), IsEmpty());
 }
 
+TEST(TrayStock, AProductWithoutIdInTheSearchCostsNoLink)
+{
+    TTraySite site(5);
+    site.Shop.Play("> GET /products/?reference=*\n< 200\n\n{\"Products\":[{\"Product\":[]}]}\n"
+                   "> PUT /products/0?*\n< 400\n\nInvalid parameter id.");
+    EXPECT_THAT(site.Sent("PUT"), IsEmpty());
+    EXPECT_EQ(site.Value("select count(*) from ECOMMERCEESTOQUE where ECE_ECO = 5 and ECE_STP = 'A'"), "3");
+}
+
 TEST(TrayReferences, OnlySizesThatTheGridKnowsAreLinked)
 {
     TTraySite site(7);
