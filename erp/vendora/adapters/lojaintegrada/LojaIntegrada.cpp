@@ -13,6 +13,7 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
     TShopSession session(row);
     session.Http.Headers = JsonClientHeaders();
     session.Http.Headers.Add("Authorization", session.Settings.Token.toUtf8());
+    session.Secrets << session.Settings.Token.toUtf8();
     runSteps(session);
 }
 

@@ -14,6 +14,8 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
                             {"Accept-Language", "en-US,en;q=0.8"},
                             {"Content-Encoding", "multipart/form-data"},
                             {"User-Agent", "Mozilla/3.0 (compatible;IndyLibrary)"}};
+    // The token's third part is only a version.
+    session.Secrets = session.Settings.Token.toUtf8().split(' ').mid(0, 2);
     runSteps(session);
 }
 

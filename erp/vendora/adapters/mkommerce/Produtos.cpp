@@ -17,13 +17,18 @@ TMessage Post(TShopSession& session, const QString& operation, const QList<TForm
     return FromJson<TMessage>(response.Body, {.Keys = TJsonKeyCase::Any});
 }
 
-void RequireNoErrors(int count, const QList<TErrosClass>& errors)
+/// These refusals come with status 200, so the session has struck no secret out of them.
+void RequireNoErrors(const TShopSession& session, int count, const QList<TErrosClass>& errors)
 {
     if (count == 0 && errors.isEmpty())
         return;
     QStringList messages;
     for (const TErrosClass& error : errors)
         messages << error.message;
+    for (const QByteArray& secret : session.Secrets) {
+        if (!secret.isEmpty())
+            messages.replaceInStrings(QString::fromUtf8(secret), "***");
+    }
     throw Exception("A loja recusou: " + messages.join("; "));
 }
 
@@ -41,7 +46,7 @@ TListCodes BuscaTabelasPreco(TShopSession& session)
     TListCodes codes;
     try {
         const auto answer = Post<TMKommerceTabelasPreco>(session, "pegarTabelasPreco");
-        RequireNoErrors(answer.errosContador, answer.erros);
+        RequireNoErrors(session, answer.errosContador, answer.erros);
         for (const TTabelasTabelasPrecoClass& list : answer.tabelas) {
             if (list.cdErp == standard)
                 codes.Standard = list.cdValor;
@@ -69,7 +74,7 @@ TTaken AtualizaEstoqueValor(TShopSession& session, TListCodes lists, const TStoc
 
     const QByteArray data = BodyOf(TMKommerceProdutoEtqVlr{position.IntegracaoProduto, {sku}});
     const auto answer = Post<TMKommerceProdutosRet>(session, "editarProduto", {{"data", data}});
-    RequireNoErrors(Required(answer.errosContador, "errosContador"), answer.erros);
+    RequireNoErrors(session, Required(answer.errosContador, "errosContador"), answer.erros);
     return {};
 }
 

@@ -18,6 +18,7 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
     QString token;
     row.Frame.GetLog().Attempt([&] { token = TArqIni::GetToken(); });
     session.Http.Headers.Add("Authorization", token.toUtf8());
+    session.Secrets << token.toUtf8();
     runSteps(session);
 }
 

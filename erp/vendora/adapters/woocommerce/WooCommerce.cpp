@@ -22,7 +22,11 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
 {
     TShopSession session(row);
     session.Http.Headers = JsonClientHeaders("application/json;charset=UTF-8");
-    session.Http.BasicAuthentication = SplitToken(session.Settings.Token);
+    const TCredentials credentials = SplitToken(session.Settings.Token);
+    session.Http.BasicAuthentication = credentials;
+    const QByteArray key = credentials.UserName.toUtf8();
+    const QByteArray secret = credentials.Password.toUtf8();
+    session.Secrets = {(key + ':' + secret).toBase64(), key, secret};
     runSteps(session);
 }
 

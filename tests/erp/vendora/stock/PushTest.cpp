@@ -65,6 +65,23 @@ TEST_P(Push, WhatTheShopTookIsNotSentAgainAndAllElseIs)
     EXPECT_THAT(Pushed(), IsEmpty());
 }
 
+TEST_P(Push, ARefusalThatRepeatsTheTokenIsToldWithoutIt)
+{
+    const QByteArray token = GetParam().Folder == "mkommerce" ? "secret-a secret-b 2" : "ck_secret-acs_secret-b";
+    Run("update ECOMMERCE set ECO_TOK = '" + token + "'");
+    Home.Write("NuvendeToken.ini", "[DADOS]\nToken=" + token);
+    QByteArrayList refusals{"401\n\nnot valid: " + token};
+    if (GetParam().Folder == "mkommerce")
+        refusals << "200\n\n{\"errosContador\":1,\"erros\":[{\"message\":\"not valid: " + token + "\"}]}";
+    for (const QByteArray& refusal : refusals) {
+        Answer901(refusal);
+        Pass();
+        EXPECT_EQ(LogLinesWith("não enviado").filter("not valid: ***").size(), 1) << Log().join('\n');
+        const QString told = Log().join('\n') + Mails().join('\n') + Home.Read("LogEcommerce.log");
+        EXPECT_FALSE(told.contains("secret-")) << told;
+    }
+}
+
 TEST_P(Push, OnlyTheLinkOfAPositionThatIsGoneIsDeleted)
 {
     Run("insert into ECOMMERCEESTOQUE (ECE_EMP, ECE_ECO, ECE_PRO, ECE_TAM, ECE_IDI) values (1, 5, 201, 2, 0);"
