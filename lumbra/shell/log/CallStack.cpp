@@ -1,6 +1,7 @@
 #include "lumbra/shell/log/CallStack.h"
 
 #include <QFileInfo>
+#include <QHash>
 #include <QStringList>
 
 #include <memory>
@@ -14,7 +15,7 @@ namespace {
 constexpr int MostFrames = 24;
 constexpr int Hexadecimal = 16;
 
-QString NameAt(quintptr address)
+QString LookUpName(quintptr address)
 {
     Dl_info info{};
     if (!dladdr(reinterpret_cast<void*>(address), &info))
@@ -25,6 +26,16 @@ QString NameAt(quintptr address)
     const std::unique_ptr<char, decltype(&std::free)> demangled(
         abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, nullptr), std::free);
     return QString::fromUtf8(demangled ? demangled.get() : info.dli_sname).section(u'(', 0, 0).remove(u' ');
+}
+
+/// Each look-up walks all symbols of the program, and the same few addresses recur in every row.
+QString NameAt(quintptr address)
+{
+    thread_local QHash<quintptr, QString> names;
+    QString& name = names[address];
+    if (name.isEmpty())
+        name = LookUpName(address);
+    return name;
 }
 
 } // namespace
