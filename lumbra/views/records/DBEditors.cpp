@@ -96,12 +96,8 @@ void TZentDBEditor::UpdateData()
     if (!FModified || !field)
         return;
     auto showCulprit = qScopeGuard([this] { setFocus(); });
-    if (const QString text = GetText(); text != FShownText) {
-        if (TextFieldTypes.Contains(field->GetDataType()))
-            WriteStoredValue(*field, ValueForText(text, ReadStoredValue(*field)));
-        else
-            field->SetText(text);
-    }
+    if (const QString text = GetText(); text != FShownText)
+        WriteTypedText(*field, text);
     showCulprit.dismiss();
     FModified = false;
     RecordChanged(field);

@@ -12,11 +12,27 @@
 #include "platform/rtl/Streams.h"
 #include "platform/ui/Placement.h"
 
+#include <QBuffer>
 #include <QClipboard>
 #include <QEvent>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QScreen>
+
+namespace {
+
+/// A PNG file where a BMP file would lose the transparency.
+TPicture PictureOf(const QImage& bitmap)
+{
+    QBuffer file;
+    const bool isWritten = bitmap.save(&file, bitmap.hasAlphaChannel() ? "PNG" : "BMP");
+    const std::optional<TPicture> picture = isWritten ? TPicture::FromBytes(file.data()) : std::nullopt;
+    if (!picture)
+        throw Exception(Localize("The picture cannot be stored"));
+    return *picture;
+}
+
+} // namespace
 
 void TfrmImageView::EditImage(TField* field)
 {
@@ -113,7 +129,7 @@ void TfrmImageView::Copy() const
 void TfrmImageView::Paste()
 {
     if (const QImage bitmap = QGuiApplication::clipboard()->image(); !bitmap.isNull())
-        ChangePicture(TPicture(bitmap));
+        ChangePicture(PictureOf(bitmap));
 }
 
 void TfrmImageView::ChangePicture(const TPicture& picture)

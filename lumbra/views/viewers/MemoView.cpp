@@ -12,6 +12,7 @@
 #include "platform/data/Field.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Streams.h"
 
 #include <QTextBoundaryFinder>
 
@@ -122,8 +123,11 @@ void TfrmMemoView::LoadFromFile(const QString& fileName)
 
 void TfrmMemoView::Save()
 {
-    if (const QString fileName = AskFileToSave(Localize("Save text to file"), AllFilesFilter()); !fileName.isEmpty())
-        SaveTextToFile(FDataMemo->GetText(), fileName, TEncoding::UTF8().WithoutMark());
+    const QString fileName = AskFileToSave(Localize("Save text to file"), AllFilesFilter());
+    if (fileName.isEmpty())
+        return;
+    // What is shown of an invalid text has lost bytes.
+    WriteFileBytes(fileName, IsValidText(Source()) ? FDataMemo->GetText().toUtf8() : StoredBytes(Source(), Field()));
 }
 
 /// A long text is counted and compared only when the typing pauses.

@@ -2,11 +2,15 @@
 
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/core/values/DataConversion.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/controls/Picture.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
+
+#include <QRegularExpression>
 
 #include <cmath>
 
@@ -20,6 +24,36 @@ TEncoding EncodingOf(const TField& field)
 {
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     return rows ? rows->GetDatabase()->GetEncoding() : TEncoding::UTF8();
+}
+
+/// Null where the number would lose something of the text: leading zeros, or the last digits of a long code.
+QVariant NumberForText(const QString& text, TStorageClass former)
+{
+    static const QRegularExpression Whole("^\\s*[-+]?\\d+\\s*$");
+    if (!Whole.match(text).hasMatch()) {
+        const std::optional<double> number = TryStrToFloat(text);
+        return number ? QVariant(*number) : QVariant();
+    }
+    const std::optional<qint64> whole = TryStrToInt64(text);
+    if (!whole || QString::number(*whole) != text)
+        return {};
+    return former == Integer || IsBeyondDouble(*whole) ? QVariant(*whole) : QVariant(double(*whole));
+}
+
+/// Whether the edited text, like the former value, may say more than the field's type can hold: a time or a zone
+/// behind a date, or a fifth decimal of an amount.
+bool HasFormOfItsOwn(const TField& field, const QVariant& former, const QString& text)
+{
+    const TFieldType type = field.GetDataType();
+    if (type == ftCurrency && StorageClassOf(former) == Float)
+        return TryStrToFloat(text) && field.GetAsFloat() != former.toDouble();
+    if (!DateTimeFieldTypes.Contains(type) || StorageClassOf(former) != Text)
+        return false;
+    const auto isDate = [](const QString& each) {
+        return TryISO8601ToDateTime(each, StorageOptions().NumTimeType).has_value();
+    };
+    return isDate(StoredText(former)) && isDate(text) &&
+           ToStoredValue(type, field.GetAsVariant(), {.TimeType = ttText}) != former;
 }
 
 } // namespace
@@ -67,11 +101,17 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     const TStorageClass storage = StorageClassOf(former);
     if (storage == Blob)
         return text.toUtf8();
-    if (const auto whole = storage == Integer ? TryStrToInt64(text) : std::nullopt)
-        return *whole;
-    if (const auto number = storage == Integer || storage == Float ? TryStrToFloat(text) : std::nullopt)
-        return *number;
-    return text;
+    const QVariant number = storage == Integer || storage == Float ? NumberForText(text, storage) : QVariant();
+    return number.isValid() ? number : text;
+}
+
+void WriteTypedText(TField& field, const QString& text)
+{
+    const QVariant former = ReadStoredValue(field);
+    if (TextFieldTypes.Contains(field.GetDataType()) || HasFormOfItsOwn(field, former, text))
+        WriteStoredValue(field, ValueForText(text, former));
+    else
+        field.SetText(text);
 }
 
 QByteArray StoredBytes(const QVariant& value, const TField& field)

@@ -20,6 +20,8 @@ QString StoredText(const QVariant& value);
 bool IsValidText(const QVariant& value);
 /// What an edited text is stored as: bytes where it replaces a blob, a number where it replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
+/// Stores what the user made of the field's text, in a record that is being edited. Raises if its type refuses it.
+void WriteTypedText(TField& field, const QString& text);
 
 /// A text in the encoding of its database, a number as its eight bytes.
 QByteArray StoredBytes(const QVariant& value, const TField& field);

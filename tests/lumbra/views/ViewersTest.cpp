@@ -63,7 +63,130 @@ void Retype(const QDialog& form, const QString& fieldName, const QString& text)
 
 struct Viewers : TDataTabFixture {};
 
+/// A table with every storage class in a column of every type, in a UTF-8, a UTF-16 or an attached file. The shell
+/// makes each edit in a twin of it, with the columns' affinity, and both must end alike.
+struct EveryValueInEveryColumn : TDataTabFixture, testing::WithParamInterface<const char*> {
+    void SetUp() override
+    {
+        QStringList columns;
+        for (const QString& type : Types)
+            columns.append(Format("c%s %s", type, type));
+        QString script = Format("create table t(%s); create table twin(%s);", columns.join(','), columns.join(','));
+        for (const char* value : {"null", "7", "1.5", "'aé' || char(13, 10, 13)", "x'6162'", "x'ff00'"})
+            script += "insert into t values (" + QStringList(Types.size(), value).join(',') + ");";
+        script += "insert into twin select * from t";
+
+        if (GetParam() != QString("attached"))
+            return Open(Format("pragma encoding = '%s';", GetParam()) + script);
+        Open("create table t(namesake)");
+        File = Program.Folder().Path("attached.db");
+        RunShell(File, script + ';');
+        BrowseAttached(File, "t");
+    }
+
+    void EditEachValue(void (*edit)(TField*), const TStep& step)
+    {
+        for (; !Rows().Eof(); Rows().Next()) {
+            for (const QString& type : Types) {
+                const TDialogDriver user({step});
+                edit(&Field("c" + type));
+            }
+        }
+    }
+
+    /// The expression for a column's type says what each former value, "$", has become.
+    void ExpectStored(const std::function<QString(const QString& type)>& expressionFor)
+    {
+        QStringList changes;
+        QStringList dump;
+        for (const QString& type : Types) {
+            changes.append(QString("$ = " + expressionFor(type)).replace(u'$', "c" + type));
+            dump.append(QString("select '$', rowid, typeof($), hex(quote($)) from %1").replace(u'$', "c" + type));
+        }
+        Stored("update twin set " + changes.join(','));
+        const QStringList expected = Stored(dump.join(';').arg("twin"));
+        EXPECT_EQ(expected.size(), 6 * Types.size());
+        EXPECT_THAT(Stored(dump.join(';').arg("t")), testing::ElementsAreArray(expected));
+    }
+
+    static bool IsForBytes(const QString& type) { return type == "blob" || type == "image"; }
+
+    const QStringList Types{"",        "text", "memo", "integer",  "real",  "blob", "image",
+                            "boolean", "date", "time", "datetime", "money", "guid"};
+};
+
 } // namespace
+
+INSTANTIATE_TEST_SUITE_P(Files, EveryValueInEveryColumn, testing::Values("UTF8", "UTF16le", "attached"),
+                         [](const auto& file) { return std::string(file.param); });
+
+TEST_P(EveryValueInEveryColumn, IsEditedAsText)
+{
+    EditEachValue(TfrmMemoView::EditText, TypingAndOk("1"));
+    ExpectStored([](const QString& type) {
+        return Format("case typeof($) when 'null' then %s when 'integer' then $ + 10 when 'real' then $ + 10"
+                      " when 'text' then '1' || $ else iif($ = x'6162', x'316162', $) end",
+                      IsForBytes(type) ? "x'31'" : "'1'");
+    });
+}
+
+TEST_P(EveryValueInEveryColumn, IsEditedAsBytes)
+{
+    EditEachValue(TfrmBlobView::EditBlob, TypingAndOk("01"));
+    // The first byte of a number is its lowest.
+    ExpectStored([](const QString&) {
+        return "case typeof($) when 'null' then x'01' when 'integer' then 1"
+               " when 'real' then $ + iif($ = 7, 4.0, 1.0) / (1 << 52)"
+               " when 'text' then char(1) || substr($, 2) else iif($ = x'6162', x'0162', x'0100') end";
+    });
+}
+
+TEST_P(EveryValueInEveryColumn, IsReplacedByAPicture)
+{
+    const QString picture = Program.Folder().Write("picture.png", Png(8));
+    EditEachValue(TfrmImageView::EditImage, [&](QDialog& viewer) {
+        static_cast<TFieldViewer&>(viewer).LoadFromFile(picture);
+        PressButton(viewer, "OK");
+    });
+    ExpectStored([](const QString&) { return Format("x'%s'", Hex(Png(8))); });
+}
+
+TEST_P(EveryValueInEveryColumn, IsEditedInTheForm)
+{
+    struct TEdit {
+        QString Typed, Expected;
+    };
+    const TEdit asText{"12", "case typeof($) when 'integer' then 12 when 'real' then 12.0 else '12' end"};
+    const QHash<QString, TEdit> edits{
+        {"", asText},
+        {"text", asText},
+        {"memo", asText},
+        {"integer", {"12", "12"}},
+        {"real", {"12.5", "12.5"}},
+        {"boolean", {"", "typeof($) in ('null', 'text')"}},
+        {"date", {"2021-03-04", "'2021-03-04'"}},
+        {"time", {"10:20:30.500", "'10:20:30.500'"}},
+        {"datetime", {"2021-03-04 10:20:30.500", "'2021-03-04 10:20:30.500'"}},
+        {"money", {"12.25", "12.25"}},
+        {"guid", {"{11111111-2222-3333-4444-555555555555}", "x'11111111222233334444555555555555'"}},
+    };
+    for (; !Rows().Eof(); Rows().Next()) {
+        const TDialogDriver user({[&](QDialog& form) {
+            for (const auto& [type, edit] : edits.asKeyValueRange()) {
+                if (auto* box = qobject_cast<QCheckBox*>(&EditorOf(form, "c" + type)))
+                    box->click();
+                else
+                    Retype(form, "c" + type, edit.Typed);
+            }
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+    }
+    // Bytes are only edited in the viewers.
+    ExpectStored([&](const QString& type) {
+        return IsForBytes(type) ? "$" : Format("iif(typeof($) = 'blob', $, %s)", edits[type].Expected);
+    });
+}
 
 TEST_F(Viewers, ConfirmingWithoutAChangeWritesNothingWhateverTheValueAndItsColumn)
 {
@@ -115,6 +238,8 @@ TEST_F(Viewers, AnEditKeepsTheStorageClassWhileItFits)
         {text, "text", "x'c3a9'", "a", "blob|61C3A9"},
         {text, "text", "x'c3a9'", "a", "blob|61C3A9", "UTF-16le"},
         {text, "", "7", "1", "integer|3137"},
+        {text, "", "7", "00", "text|303037"},
+        {text, "", "7", "1000000000000000000", "text|3130303030303030303030303030303030303037"},
         {text, "blob", "null", "a", "blob|61"},
         {text, "text", "char(13, 10, 10, 13)", "a", "text|610D0A0A0D"},
         {text, "text", "x'ff'", "a", "blob|FF"},
@@ -123,6 +248,7 @@ TEST_F(Viewers, AnEditKeepsTheStorageClassWhileItFits)
         {hex, "text", "'ab'", "ff", "blob|FF62"},
         {hex, "text", "'ab'", "0041", "text|00410062", "UTF-16be"},
         {hex, "text", "'a'", "004142", "blob|004142", "UTF-16be"},
+        {hex, "text", "cast(x'610000d8' as text)", "62", "blob|620000D8", "UTF-16le"},
         {hex, "integer", "1", "02", "integer|32"},
         {hex, "integer", "1", "000000000000000009", "blob|000000000000000009"},
         {hex, "real", "1.5", "ffffffffffffffff", "blob|FFFFFFFFFFFFFFFF"},
@@ -133,6 +259,87 @@ TEST_F(Viewers, AnEditKeepsTheStorageClassWhileItFits)
         const TDialogDriver user({TypingAndOk(each.Keys)});
         each.Edit(&Field("a"));
         EXPECT_THAT(Stored("select typeof(a), hex(a) from t"), ElementsAre(each.Expected)) << each.Value << each.Keys;
+    }
+}
+
+TEST_F(Viewers, TheRecordEditorKeepsWhatAValueSaysBeyondItsColumnsType)
+{
+    Open("create table t(d date, z datetime, m money, plain date);"
+         "insert into t values ('2020-01-02 10:30:00', '2020-01-02T10:30:00+02:00', 1.23456, '2020-01-02')");
+    const TDialogDriver user({[](QDialog& form) {
+        Retype(form, "d", "2020-01-03 10:30:00");
+        Retype(form, "z", "2020-01-03T10:30:00+02:00");
+        Retype(form, "m", "2.23456");
+        Retype(form, "plain", "2020-01-03 00:00");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"),
+                ElementsAre("2020-01-03 10:30:00|2020-01-03T10:30:00+02:00|2.23456|2020-01-03"));
+}
+
+TEST_F(Viewers, FilesAreLoadedAndSavedByteForByte)
+{
+    struct TCase {
+        void (*Edit)(TField*);
+        QString Value;
+        QByteArray Saved, Loaded;
+        QString Expected;
+    };
+    const TCase cases[] = {
+        {TfrmMemoView::EditText, "'é' || char(13)", "é\r", "a\r\né\n\r", "text|610D0AC3A90A0D"},
+        {TfrmMemoView::EditText, "x'61'", "a", QByteArray::fromHex("fffee9000a00"), "blob|C3A90A"},
+        {TfrmBlobView::EditBlob, "x'ff00'", QByteArray::fromHex("ff00"), QByteArray::fromHex("00fe0d"), "blob|00FE0D"},
+        {TfrmBlobView::EditBlob, "'ab'", "ab", "é", "text|C3A9"},
+    };
+    const TTempFolder& folder = Program.Folder();
+    for (const TCase& each : cases) {
+        Open(Format("create table t(a); insert into t values (%s)", each.Value));
+        folder.Write("saved.dat", "mine");
+        const TDialogDriver user({[](QDialog& viewer) {
+                                      for (const char* button : {"Save", "Load", "OK"})
+                                          PressButton(viewer, button);
+                                  },
+                                  Naming(folder.Path("saved.dat")), Pressing("Yes"),
+                                  Naming(folder.Write("loaded.dat", each.Loaded))});
+        each.Edit(&Field("a"));
+        EXPECT_EQ(folder.Read("saved.dat"), each.Saved);
+        EXPECT_THAT(Stored("select typeof(a), hex(a) from t"), ElementsAre(each.Expected));
+    }
+}
+
+TEST_F(Viewers, AnInvalidTextIsSavedAsItIsStored)
+{
+    Open("create table t(a); insert into t values (cast(x'61e9' as text))");
+    const TDialogDriver user({[](QDialog& viewer) {
+                                  PressButton(viewer, "Save");
+                                  PressButton(viewer, "OK");
+                              },
+                              Naming(Program.Folder().Path("saved.txt"))});
+    TfrmMemoView::EditText(&Field("a"));
+    EXPECT_EQ(Hex(Program.Folder().Read("saved.txt")), "61E9");
+}
+
+TEST_F(Viewers, ACopiedPictureIsPastedWithEveryPixel)
+{
+    for (const QImage::Format format : {QImage::Format_RGB32, QImage::Format_ARGB32}) {
+        QImage image(3, 2, format);
+        image.fill(Qt::red);
+        image.setPixelColor(1, 1, QColor(0, 0, 255, image.hasAlphaChannel() ? 100 : 255));
+        QBuffer file;
+        image.save(&file, "PNG");
+        Open(Format("create table t(a blob, b blob); insert into t values (x'%s', 0)", Hex(file.data())));
+        const auto pressing = [](const char* first, const char* second) {
+            return [=](QDialog& viewer) {
+                PressButton(viewer, first);
+                PressButton(viewer, second);
+            };
+        };
+        const TDialogDriver user({pressing("Copy", "Cancel"), pressing("Paste", "OK")});
+        TfrmImageView::EditImage(&Field("a"));
+        TfrmImageView::EditImage(&Field("b"));
+        const QByteArray pasted = QByteArray::fromHex(Stored("select hex(b) from t").at(0).toLatin1());
+        EXPECT_TRUE(QImage::fromData(pasted) == image) << format;
     }
 }
 
