@@ -68,7 +68,7 @@ constexpr int RecordKey = atNeedsRecord | atYieldsKey;
 // clang-format off
 constexpr TActionRow Actions[] = {
     {"acFileNew", "New Database", "pngFileNew", When<>},
-    {"acFileNewMemory", "New In-Memory Database", "pngFileNew", When<>},
+    {"acFileNewMemory", "New In-Memory Database", "pngFileNewMemory", When<>},
     {"acFileOpen", "Open Database", "pngFileOpen", When<>},
     {"acFileOpenDemo", "Open Demo Database", "pngFileOpen", When<>},
     {"acFileClose", "Close Database", "pngFileClose", WithDatabase},

@@ -6,6 +6,7 @@
 #include "lumbra/shell/run/RememberedDatabases.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/Tabs.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -23,6 +24,12 @@ bool SaveForNextRun(TLumbraSQLViewModel* tab)
         return tab->GetSaved() || tab->Save();
     tab->SaveUntitled();
     return true;
+}
+
+bool ConfirmLosingDesign()
+{
+    return ShowMessageDlg(Localize("The design has changes that were not applied. Exit anyway?"), mtWarning,
+                          mbYes | mbNo) == mrYes;
 }
 
 } // namespace
@@ -49,6 +56,8 @@ void TProgramRun::ReopenScriptFiles()
 
 bool TProgramRun::ConfirmClose()
 {
+    if (FMain.GetDesignModified() && !ConfirmLosingDesign())
+        return false;
     if (!ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList())) || !ConfirmUnsavedScripts())
         return false;
     if (FRestored)

@@ -2,6 +2,7 @@
 
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/shell/common/Files.h"
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/sql/ScriptRun.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/DatabaseExt.h"
@@ -75,6 +76,9 @@ void TLumbraSQLViewModel::QueryAborted(QObject*)
 void TLumbraSQLViewModel::ExecuteScript(const QString script)
 {
     Assert(!FRun, "The tab is running a script already");
+    // A new result would store an edited row unasked, and only after the script's DELETE or ROLLBACK.
+    if (!ConfirmPendingEdits({&Rows()}))
+        return;
     OnQueryStarted(this);
     const auto stopped = qScopeGuard([this] { Guard([this] { OnQueryStopped(this); }); });
     if (script.isEmpty() || !FMetadata)

@@ -20,13 +20,28 @@ QString ProgressText(const QString& message, qint64 value, qint64 total)
 TStatusPanels::TStatusPanels(QWidget* parent) : TZentStatusBar(parent)
 {
     FStatusTimer.setSingleShot(true);
-    ConnectGuarded(&FStatusTimer, &QTimer::timeout, this, [this] { FProgress->setText(Localize("Ready!")); });
+    ConnectGuarded(&FStatusTimer, &QTimer::timeout, this, [this] { ShowIdle(); });
     SetProgress(this);
 }
 
 TStatusPanels::~TStatusPanels()
 {
     SetProgress(nullptr);
+}
+
+void TStatusPanels::SetQueryStatus(const QString& value)
+{
+    ShowAtOnce(*FQuery, value);
+    if (!FStatusTimer.isActive())
+        ShowIdle();
+}
+
+void TStatusPanels::ShowIdle()
+{
+    // Beside "Ready" or "Executing query..." it would repeat the first panel, or contradict it.
+    const QString text = GetQueryStatus().isEmpty() ? Localize("Ready!") : QString();
+    if (text != GetProgressText())
+        ShowAtOnce(*FProgress, text);
 }
 
 void TStatusPanels::DoProgress(const QString& message, qint64 value, qint64 total)

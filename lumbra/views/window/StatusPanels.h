@@ -19,7 +19,7 @@ public:
     ~TStatusPanels() override;
 
     QString GetQueryStatus() const { return FQuery->text(); }
-    void SetQueryStatus(const QString& value) { ShowAtOnce(*FQuery, value); }
+    void SetQueryStatus(const QString& value);
     QString GetRecordNumberStatus() const { return FRecordNumber->text(); }
     void SetRecordNumberStatus(const QString& value) { FRecordNumber->setText(value); }
     QString GetRowsAffectedStatus() const { return FRowsAffected->text(); }
@@ -31,6 +31,7 @@ public:
 private:
     /// For what announces work: the event loop will not run again before that is over.
     static void ShowAtOnce(TZentLabel& panel, const QString& text);
+    void ShowIdle();
 
     TZentLabel* FQuery = AddPanel();
     TZentLabel* FRecordNumber = AddPanel();

@@ -98,6 +98,15 @@ TEST(MainWindow, DeferredCallsGoOnAfterAnExitThatWasCancelled)
     EXPECT_TRUE(WaitUntil([&] { return program.Panel().Header().GetItemLabelCaption() == "Table: t"; }));
 }
 
+TEST(MainWindow, ExitAsksBeforeItDropsAnUnappliedDesign)
+{
+    TTestProgram program;
+    program.Main().SetDesignModified(true);
+    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    EXPECT_FALSE(program.Form().close());
+    EXPECT_TRUE(program.Form().close());
+}
+
 TEST(MainWindow, BarsLookAndRecentFilesComeBack)
 {
     TTestProgram program;
@@ -132,6 +141,8 @@ TEST(MainWindow, ProgressHasAPanelOfItsOwnAndEndsWithReady)
     GetProgress().DoProgress("Done.", 0, 0);
     EXPECT_EQ(status.GetProgressText(), "Done.");
     EXPECT_TRUE(WaitUntil([&] { return status.GetProgressText() == "Ready!"; }));
+    status.SetQueryStatus("Executing query...");
+    EXPECT_EQ(status.GetProgressText(), "");
     GetProgress().DoProgress("Reading", 5, 0);
     EXPECT_EQ(status.GetProgressText(), "Reading 5");
 }

@@ -150,3 +150,18 @@ TEST_F(SQLTab, FormattingCanBeUndone)
     Program.ScriptView().SynMemo().Undo();
     EXPECT_EQ(Program.Script().GetSQL(), "select a,b from t");
 }
+
+TEST_F(SQLTab, AnEditedRowIsSettledBeforeTheScriptRuns)
+{
+    Program.RunSQL("begin; select * from t");
+    TDLQuery& rows = *Program.Script().GetDataSet();
+    rows.Edit();
+    rows.FieldByName("b").SetAsString("edited");
+
+    const TDialogDriver user({Pressing("Cancel"), Pressing("Apply")});
+    Program.RunSQL("rollback; select * from t");
+    EXPECT_TRUE(rows.IsEditing() && Program.Main().CurrentDatabase()->GetInTransaction());
+    Program.Trigger("acExecuteSQL");
+    EXPECT_FALSE(Program.Main().CurrentDatabase()->GetInTransaction());
+    EXPECT_THAT(RunShell(File, "select b from t;"), ElementsAre("x", "y"));
+}
