@@ -11,6 +11,7 @@
 #include "platform/ui/WindowMessages.h"
 
 #include <QClipboard>
+#include <QEvent>
 #include <QGuiApplication>
 
 #include <algorithm>
@@ -59,6 +60,15 @@ TActionStates::TActionStates(TLumbraMainViewModel& main) : FMain(main)
     ActionBinding().Add(main.GetMetadataList(), "OnChange", this, "RequestUpdate");
     ConnectGuarded(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] { RequestUpdate(); });
     main.AddObserver({this, &TActionStates::MainChanged});
+    qApp->installEventFilter(this);
+}
+
+/// Keys that have piled up arrive before any deferred call: an F5 behind a typed query would find its command disabled.
+bool TActionStates::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride && FUpdatePending && !IsInsideCommand())
+        Guard([this] { Update(); });
+    return false;
 }
 
 int TActionStates::IndexOf(const QString& name) const

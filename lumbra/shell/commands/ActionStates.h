@@ -26,6 +26,9 @@ public:
     Q_INVOKABLE void RequestUpdate(QObject* Sender = nullptr);
     void Update();
 
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
 private:
     struct TEntry {
         const TActionRow* Row;

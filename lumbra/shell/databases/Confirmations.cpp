@@ -79,6 +79,11 @@ bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
     return answer != TKeepOrDrop::Cancel;
 }
 
+bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases)
+{
+    return ConfirmPendingEdits(RowsOnShow(tabs, databases));
+}
+
 bool ConfirmTransactions(const TDatabases& databases)
 {
     TDatabases open = databases;
@@ -103,7 +108,7 @@ bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases)
         if (metadata->GetDatabase()->IsBusy())
             metadata->GetDatabase()->CheckReady();
     }
-    return ConfirmPendingEdits(RowsOnShow(tabs, databases)) && ConfirmTransactions(databases);
+    return ConfirmEditedRows(tabs, databases) && ConfirmTransactions(databases);
 }
 
 bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases)

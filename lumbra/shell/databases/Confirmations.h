@@ -20,8 +20,10 @@ TKeepOrDrop AskKeepOrDrop(const QString& caption, const QString& prompt, const Q
 TDatabases AllOf(const TMetadataList& databases);
 
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets);
+/// For the tabs that show rows of these databases. Also before a table is altered, which its edited row would not fit.
+bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases);
 bool ConfirmTransactions(const TDatabases& databases);
-/// Both of the above, the first for the tabs that show rows of these databases.
+/// Both of the above.
 bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
 /// For a user who has not asked to close anything: first asks about what exists only in memory.
 bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases);

@@ -4,6 +4,7 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/shell/common/Breathing.h"
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/clipboard/ClipObjects.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
@@ -107,7 +108,7 @@ void TObjectCommands::RenameTable(TDLSQLiteMetadata& metadata)
     QString answer;
     InputQuery(Localize("Rename Table") + u' ' + object->GetName(), Localize("New name") + ": ", table.Name, answer);
     const QString newName = UnquoteIdentifier(answer);
-    if (answer == table.Name || newName == table.Name)
+    if (answer == table.Name || newName == table.Name || !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         return;
     Rename(*metadata.GetDatabase(), table, newName);
     metadata.GetDatabase()->CheckChanges();

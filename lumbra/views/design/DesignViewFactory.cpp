@@ -1,9 +1,18 @@
 #include "lumbra/views/design/DesignViewFactory.h"
 
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/design/EditorContexts.h"
 
 namespace {
+
+/// A row that is still being edited would later be posted by the old names of its columns.
+void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, QObject* target)
+{
+    if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
+        throw EAbort();
+    main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
+}
 
 template <class Context>
 void BindDesigner(TObjectDesignViewModel& viewModel, TLumbraObjectDesignView& view, TLumbraMainViewModel& main,
@@ -14,8 +23,10 @@ void BindDesigner(TObjectDesignViewModel& viewModel, TLumbraObjectDesignView& vi
     BindProperties(&viewModel, &view, {"Source", "Visible"});
     BindProperties(&view, &viewModel, {"Target"}, "OnChange");
     BindProperties(databases, &viewModel, {"CurrentMetadata"});
-    BindEvents(&view, databases,
-               {{"BeforeApplyChanges", "EditorBeforeApplyChanges"}, {"AfterApplyChanges", "EditorAfterApplyChanges"}});
+    view.BeforeApplyChanges = {&main, [&main](QObject* sender, QObject* source, QObject* target) {
+                                   BeforeApply(main, sender, source, target);
+                               }};
+    BindEvents(&view, databases, {{"AfterApplyChanges", "EditorAfterApplyChanges"}});
     BindEvents(&view, &viewModel, {{"OnApplyChanges", "EditorApply"}});
     BindEvents(&view, &main, {{"OnCancelChanges", "EditorCancelChanges"}});
     BindEvents(&viewModel, &view, {{"OnResetTab", "ResetTab"}});

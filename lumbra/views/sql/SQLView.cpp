@@ -71,6 +71,7 @@ QWidget* TLumbraSQLView::CreateButtonBar(QWidget* parent)
     FFileNameLabel = new TZentLabel({}, FButtonBar);
     FFileNameLabel->SetAlignment(taRightJustify);
     FFileNameLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    FFileNameLabel->OnResize = {this, [this](QObject*) { SetFileNameCaption(FFileNameCaption); }};
 
     auto* row = new QHBoxLayout(FButtonBar);
     TZentDBNavigator* navigator = FResults->CreateNavigator(FButtonBar);
@@ -105,6 +106,14 @@ void TLumbraSQLView::ApplyMetrics(QObject*)
 TZentDBGrid& TLumbraSQLView::Grid() const
 {
     return FResults->Grid();
+}
+
+void TLumbraSQLView::SetFileNameCaption(const QString& value)
+{
+    FFileNameCaption = value;
+    // The tab shows the name too, so a label that is too narrow stays empty rather than show a scrap of it.
+    const bool fits = FFileNameLabel->fontMetrics().horizontalAdvance(value) <= FFileNameLabel->width();
+    FFileNameLabel->setText(fits ? value : QString());
 }
 
 void TLumbraSQLView::SetSQL(const QString& value)

@@ -50,8 +50,8 @@ public:
     /// The whole text while nothing is selected.
     const QString& GetSelectedSQL() const { return FSelectedSQL; }
     QString GetCurrentSQLLine() const { return FSynMemo->GetLineText(); }
-    QString GetFileNameCaption() const { return FFileNameLabel->text(); }
-    void SetFileNameCaption(const QString& value) { FFileNameLabel->setText(value); }
+    QString GetFileNameCaption() const { return FFileNameCaption; }
+    void SetFileNameCaption(const QString& value);
     QString GetFileNameHint() const { return FFileNameLabel->GetHint(); }
     void SetFileNameHint(const QString& value) { FFileNameLabel->SetHint(value); }
 
@@ -85,6 +85,7 @@ private:
     TZentButton* FExecuteButton = nullptr;
     TStopButton* FStopButton = nullptr;
     TZentLabel* FFileNameLabel = nullptr;
+    QString FFileNameCaption;
     QString FSelectedSQL;
     TUxGuideNotify FMetrics;
 };

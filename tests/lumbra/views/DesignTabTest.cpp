@@ -3,6 +3,7 @@
 #include "tests/support/program/TestProgram.h"
 
 #include "lumbra/schema/viewmodels/DDLViewModel.h"
+#include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/schema/viewmodels/DesignViewModel.h"
 #include "lumbra/ui/objecteditor/ObjectEditor.h"
 #include "lumbra/ui/objecteditor/lists/ListGrid.h"
@@ -363,4 +364,22 @@ TEST_F(DesignTab, NamesOfConstraintsAppearWithoutCostingAnEdit)
     Press("Cancel");
     EXPECT_FALSE(showsNames());
     EXPECT_EQ(Table().GetTableName(), "t");
+}
+
+TEST_F(DesignTab, ARowThatIsStillEditedIsStoredBeforeItsTableChanges)
+{
+    const QString file = Program.OpenNew("create table t(a text); insert into t values ('old')");
+    TDLTable& rows = *Program.Tabs<TLumbraDataViewModel>().first()->GetDataSet();
+    Open("t");
+    ASSERT_TRUE(WaitUntil([&] { return rows.GetActive(); }));
+    rows.Edit();
+    rows.FieldByName("a").SetAsString("edited");
+    Table().FieldByName("a")->SetFieldName("b");
+    ASSERT_TRUE(IsModified());
+
+    const TDialogDriver user({Pressing("Cancel"), Pressing("Apply")});
+    Press("Apply");
+    EXPECT_TRUE(IsModified() && rows.IsEditing());
+    Press("Apply");
+    EXPECT_THAT(RunShell(file, "select b from t;"), ElementsAre("edited"));
 }

@@ -165,3 +165,12 @@ TEST_F(SQLTab, AnEditedRowIsSettledBeforeTheScriptRuns)
     EXPECT_FALSE(Program.Main().CurrentDatabase()->GetInTransaction());
     EXPECT_THAT(RunShell(File, "select b from t;"), ElementsAre("x", "y"));
 }
+
+TEST_F(SQLTab, F5RightBehindTheTypingRunsIt)
+{
+    Program.ScriptView().SynMemo().setFocus();
+    ASSERT_FALSE(Program.Action("acExecuteSQL").isEnabled());
+    Program.Script().SetSQL("select 7");
+    PressKey(Program.Form(), Qt::Key_F5);
+    EXPECT_THAT(Program.Result(), ElementsAre("7"));
+}

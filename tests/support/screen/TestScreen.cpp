@@ -67,6 +67,8 @@ QProcessEnvironment TTestScreen::Environment() const
     environment.remove("WAYLAND_DISPLAY");
     environment.remove("XDG_CURRENT_DESKTOP");
     environment.insert("DISPLAY", FDisplay);
+    // Without an address libdbus tries to launch a bus, and leaks when that fails.
+    environment.insert("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent");
     environment.insert("QT_QPA_PLATFORM", "xcb");
     environment.insert("FONTCONFIG_FILE", TEST_FONTS_FILE);
     return environment;
@@ -84,6 +86,12 @@ testing::AssertionResult TTestScreen::AwaitWindow(const QString& title) const
     if (WaitUntil(isActive, Patience))
         return testing::AssertionSuccess();
     return testing::AssertionFailure() << "The active window is \"" << active << "\" of:\n" << Run("wmctrl", {"-l"});
+}
+
+int TTestScreen::CountWindows() const
+{
+    // Before the first window there is no list, which wmctrl reports as a failure.
+    return int(TCommand{"wmctrl", {"-l"}, {{"DISPLAY", FDisplay}}}.Run().Output.count("0x"));
 }
 
 void TTestScreen::Press(const QString& keys) const

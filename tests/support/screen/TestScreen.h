@@ -18,6 +18,7 @@ public:
 
     /// Waits until the active window's title contains the text.
     [[nodiscard]] testing::AssertionResult AwaitWindow(const QString& title) const;
+    int CountWindows() const;
     /// In xdotool's names, separated by blanks: "ctrl+a Delete".
     void Press(const QString& keys) const;
     void Type(const QString& text) const;
