@@ -6,7 +6,7 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/cells/CellEditors.h"
-#include "lumbra/views/viewers/StoredValue.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/data/DataLink.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"

@@ -5,11 +5,11 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/views/records/DBEditors.h"
 #include "lumbra/views/viewers/BlobView.h"
 #include "lumbra/views/viewers/ImageView.h"
 #include "lumbra/views/viewers/MemoView.h"
-#include "lumbra/views/viewers/StoredValue.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 

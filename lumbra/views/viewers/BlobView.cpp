@@ -2,9 +2,9 @@
 
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "lumbra/views/viewers/HexEditor.h"
-#include "lumbra/views/viewers/StoredValue.h"
 #include "platform/data/Field.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"

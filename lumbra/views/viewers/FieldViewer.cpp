@@ -4,7 +4,7 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/DragDrop.h"
-#include "lumbra/views/viewers/StoredValue.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
 

@@ -1,5 +1,6 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/rtl/Guard.h"
 
 #include <QApplication>
@@ -137,7 +138,11 @@ void TCellEditing::Write(const QVariant& value)
 {
     const QModelIndex cell = FView.GetCurrentCell();
     const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
-    if (!FData.Model.setData(cell, value, Qt::EditRole))
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    TField* field = dataSet && dataSet->IsEditing() ? FData.Model.GetField(cell.column()) : nullptr;
+    if (field && value.typeId() == QMetaType::QString && HasFormOfItsOwn(*field, value.toString()))
+        WriteTypedText(*field, value.toString());
+    else if (!FData.Model.setData(cell, value, Qt::EditRole))
         throw EAbort();
     onChange(&FGrid);
 }

@@ -44,6 +44,18 @@ TEST(GridEditing, WritesCellsOfEveryType)
                 ElementsAre("9007199254740993|0.1|12.5|it's|2024-02-29|1|000000000000000000000000000000AB"));
 }
 
+TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
+{
+    TTestDatabase db("create table t(d date, m money, s); insert into t values ('2020-01-02 10:30:00', 1.23456, 0)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"2020-01-03 10:30:00", "1.23457", "x"}) {
+        grid.Type(text);
+        grid.Press(Qt::Key_Return);
+    }
+    EXPECT_THAT(db.Shell("select d, m from t"), ElementsAre("2020-01-03 10:30:00|1.23457"));
+}
+
 TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
 {
     const QString longText = QString(40'000, u'x') + "\r\nend";

@@ -20,6 +20,9 @@ QString StoredText(const QVariant& value);
 bool IsValidText(const QVariant& value);
 /// What an edited text is stored as: bytes where it replaces a blob, a number where it replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
+/// Whether the edited text, like the former value, may say more than the field's type can hold: a time or a zone
+/// behind a date, or a fifth decimal of an amount.
+bool HasFormOfItsOwn(TField& field, const QString& text);
 /// Stores what the user made of the field's text, in a record that is being edited. Raises if its type refuses it.
 void WriteTypedText(TField& field, const QString& text);
 

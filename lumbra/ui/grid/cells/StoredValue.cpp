@@ -1,4 +1,4 @@
-#include "lumbra/views/viewers/StoredValue.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/core/values/DataConversion.h"
@@ -38,22 +38,6 @@ QVariant NumberForText(const QString& text, TStorageClass former)
     if (!whole || QString::number(*whole) != text)
         return {};
     return former == Integer || IsBeyondDouble(*whole) ? QVariant(*whole) : QVariant(double(*whole));
-}
-
-/// Whether the edited text, like the former value, may say more than the field's type can hold: a time or a zone
-/// behind a date, or a fifth decimal of an amount.
-bool HasFormOfItsOwn(const TField& field, const QVariant& former, const QString& text)
-{
-    const TFieldType type = field.GetDataType();
-    if (type == ftCurrency && StorageClassOf(former) == Float)
-        return TryStrToFloat(text) && field.GetAsFloat() != former.toDouble();
-    if (!DateTimeFieldTypes.Contains(type) || StorageClassOf(former) != Text)
-        return false;
-    const auto isDate = [](const QString& each) {
-        return TryISO8601ToDateTime(each, StorageOptions().NumTimeType).has_value();
-    };
-    return isDate(StoredText(former)) && isDate(text) &&
-           ToStoredValue(type, field.GetAsVariant(), {.TimeType = ttText}) != former;
 }
 
 } // namespace
@@ -105,11 +89,27 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     return number.isValid() ? number : text;
 }
 
+bool HasFormOfItsOwn(TField& field, const QString& text)
+{
+    const TFieldType type = field.GetDataType();
+    if (type != ftCurrency && !DateTimeFieldTypes.Contains(type))
+        return false;
+    const QVariant former = ReadStoredValue(field);
+    if (type == ftCurrency && StorageClassOf(former) == Float)
+        return TryStrToFloat(text) && field.GetAsFloat() != former.toDouble();
+    if (!DateTimeFieldTypes.Contains(type) || StorageClassOf(former) != Text)
+        return false;
+    const auto isDate = [](const QString& each) {
+        return TryISO8601ToDateTime(each, StorageOptions().NumTimeType).has_value();
+    };
+    return isDate(StoredText(former)) && isDate(text) &&
+           ToStoredValue(type, field.GetAsVariant(), {.TimeType = ttText}) != former;
+}
+
 void WriteTypedText(TField& field, const QString& text)
 {
-    const QVariant former = ReadStoredValue(field);
-    if (TextFieldTypes.Contains(field.GetDataType()) || HasFormOfItsOwn(field, former, text))
-        WriteStoredValue(field, ValueForText(text, former));
+    if (TextFieldTypes.Contains(field.GetDataType()) || HasFormOfItsOwn(field, text))
+        WriteStoredValue(field, ValueForText(text, ReadStoredValue(field)));
     else
         field.SetText(text);
 }
