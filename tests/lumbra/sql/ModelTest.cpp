@@ -34,7 +34,7 @@ TEST(Words, KeywordsAndNames)
     EXPECT_EQ(SQLKeywords().size(), 126);
     for (const QString& word : SQLKeywords())
         EXPECT_TRUE(IsSQLKeyword(word.toLower())) << word;
-    for (const QString word : {"", "NOTHING", "ſelect"})
+    for (const QString word : {"", "NOWHERE", "ſelect"})
         EXPECT_FALSE(IsSQLKeyword(word)) << word;
 
     for (const QString name : {"a$1", "select", "Ж", "[a b]", "\"a\"\"b\"", "'t'", "`a]`"})
