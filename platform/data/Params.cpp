@@ -41,12 +41,6 @@ void TParam::SetValue(const QVariant& value, TFieldType type)
     FBound = true;
 }
 
-void TParam::AssignField(const TField& field)
-{
-    SetValue(field.GetAsVariant(), field.GetDataType());
-    FSize = field.GetSize();
-}
-
 void TParam::Clear()
 {
     FValue.clear();

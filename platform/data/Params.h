@@ -27,8 +27,6 @@ public:
     /// Binds the value. The type follows from it (see FieldTypeOfValue), except that Null keeps the type.
     void SetValue(const QVariant& value);
     void SetValue(const QVariant& value, TFieldType type);
-    /// Binds the field's current value with its type and size.
-    void AssignField(const TField& field);
     /// Null and unbound.
     void Clear();
 

@@ -22,7 +22,6 @@ public:
         FReplacement = std::move(replacement);
     }
     void Restore() { FReplacement = nullptr; }
-    bool IsRedirected() const { return bool(FReplacement); }
 
     Result operator()(Args... args) const
     {

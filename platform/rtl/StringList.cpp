@@ -177,15 +177,6 @@ void TStringList::SetObject(int index, QObject* object)
     Changed();
 }
 
-int TStringList::IndexOfObject(const QObject* object) const
-{
-    for (int i = 0; i < Count(); ++i) {
-        if (FAttachments[i].Object == object)
-            return i;
-    }
-    return -1;
-}
-
 qint64 TStringList::GetNumber(int index) const
 {
     CheckIndex(index, Count());
@@ -230,11 +221,6 @@ QString TStringList::GetName(int index) const
 {
     const QString line = Get(index);
     return line.contains(u'=') ? line.section(u'=', 0, 0) : QString();
-}
-
-QString TStringList::GetValueFromIndex(int index) const
-{
-    return Get(index).section(u'=', 1);
 }
 
 int TStringList::IndexOfName(const QString& name) const
@@ -284,12 +270,6 @@ void TStringList::SetCaseSensitive(bool value)
 void TStringList::Sort()
 {
     Reorder([this](const QString& a, const QString& b) { return Compare(a, b) < 0; });
-}
-
-void TStringList::CustomSort(const TLess& less)
-{
-    CheckUnsorted();
-    Reorder(less);
 }
 
 void TStringList::Reorder(const TLess& less)

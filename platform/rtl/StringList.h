@@ -46,7 +46,6 @@ public:
 
     QObject* GetObject(int index) const;
     void SetObject(int index, QObject* object);
-    int IndexOfObject(const QObject* object) const;
     qint64 GetNumber(int index) const;
     void SetNumber(int index, qint64 number);
     bool GetOwnsObjects() const { return FOwnsObjects; }
@@ -61,7 +60,6 @@ public:
 
     /// Name and value are empty for a line without "=".
     QString GetName(int index) const;
-    QString GetValueFromIndex(int index) const;
     int IndexOfName(const QString& name) const;
     QString GetValue(const QString& name) const;
     /// An empty value removes the line.
@@ -73,8 +71,6 @@ public:
     void SetDuplicates(TDuplicates value) { FDuplicates = value; }
     void SetCaseSensitive(bool value);
     void Sort();
-    /// Lines that compare equal keep their order.
-    void CustomSort(const TLess& less);
 
 private:
     struct TAttachment {

@@ -105,11 +105,6 @@ QString Trim(QStringView text)
     return WithoutLeadingBlanks(WithoutTrailingBlanks(text)).toString();
 }
 
-QString TrimLeft(QStringView text)
-{
-    return WithoutLeadingBlanks(text).toString();
-}
-
 QString TrimRight(QStringView text)
 {
     return WithoutTrailingBlanks(text).toString();

@@ -57,7 +57,6 @@ inline bool EndsText(const QString& suffix, const QString& text)
 
 /// Without blanks and control characters at the ends; unlike QString::trimmed, other spaces stay.
 QString Trim(QStringView text);
-QString TrimLeft(QStringView text);
 QString TrimRight(QStringView text);
 
 /// The text between two quotes, its own quotes doubled.

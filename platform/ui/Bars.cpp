@@ -47,11 +47,6 @@ TPopupMenu::TPopupMenu(QWidget* owner) : TControl(owner)
     connect(this, &QMenu::aboutToShow, this, [this] { PassFontToMenus(*this); });
 }
 
-void TPopupMenu::PopupFromCursorPos()
-{
-    popup(QCursor::pos());
-}
-
 void TPopupMenu::AttachTo(QWidget& control)
 {
     control.setContextMenuPolicy(Qt::CustomContextMenu);

@@ -46,8 +46,6 @@ class TPopupMenu : public TControl<QMenu> {
 public:
     explicit TPopupMenu(QWidget* owner = nullptr);
 
-    /// Returns at once; the chosen action runs later.
-    void PopupFromCursorPos();
     /// Becomes the control's context menu.
     void AttachTo(QWidget& control);
 };
