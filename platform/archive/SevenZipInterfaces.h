@@ -28,8 +28,6 @@ struct TGuid {
     bool operator==(const TGuid&) const = default;
 };
 
-constexpr TGuid Format7z = {0x23170F69, 0x40C1, 0x278A, {0x10, 0, 0, 0x01, 0x10, 0x07, 0, 0}};
-
 constexpr TGuid InterfaceId(std::uint8_t group, std::uint8_t number)
 {
     return {0x23170F69, 0x40C1, 0x278A, {0, 0, 0, group, 0, number, 0, 0}};
@@ -54,10 +52,13 @@ enum class TProperty : std::uint32_t {
     IsFolder = 6,
     Size = 7,
     Attributes = 9,
+    CreationTime = 10,
     LastWriteTime = 12,
     IsEncrypted = 15,
     IsAnti = 21,
 };
+
+enum class THandlerProperty : std::uint32_t { Name = 0, Extension = 2 };
 
 /// Bits of TProperty::Attributes. With HasUnixMode, the upper half is the file's mode.
 constexpr std::uint32_t FolderAttribute = 0x10;

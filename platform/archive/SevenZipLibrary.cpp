@@ -173,10 +173,19 @@ T7zPlugin::T7zPlugin(const QString& fileName)
     FCreateObject = Export<std::remove_pointer_t<decltype(FCreateObject)>>(FHandle.get(), "CreateObject");
     if (!FCreateObject)
         throw EArchiveError(Format("%s is not a 7z library", fileName));
-    if (!dlsym(FHandle.get(), "GetHandlerProperty"))
+    FGetHandlerProperty =
+        Export<std::remove_pointer_t<decltype(FGetHandlerProperty)>>(FHandle.get(), "GetHandlerProperty");
+    if (!FGetHandlerProperty)
         throw EArchiveError(Format("%s is not a Format library", fileName));
     if (!HasOurInterfaces(FHandle.get()))
         throw EArchiveError(Format("%s is too old a 7z library", fileName));
+}
+
+QString T7zPlugin::HandlerText(THandlerProperty property) const
+{
+    TVariant value;
+    Check(FGetHandlerProperty(property, &value));
+    return TakeText(value);
 }
 
 void TCallbackContext::RaiseFailure()
@@ -217,3 +226,17 @@ std::shared_ptr<QIODevice> OpenForReading(const QString& fileName)
 }
 
 } // namespace SevenZip
+
+T7zArchive::T7zArchive(const QString& library) : FPlugin(std::make_unique<SevenZip::T7zPlugin>(library)) {}
+
+T7zArchive::~T7zArchive() = default;
+
+QString T7zArchive::Name() const
+{
+    return FPlugin->HandlerText(SevenZip::THandlerProperty::Name);
+}
+
+QString T7zArchive::Extension() const
+{
+    return FPlugin->HandlerText(SevenZip::THandlerProperty::Extension);
+}

@@ -6,6 +6,7 @@
 #include "platform/archive/SevenZipInterfaces.h"
 
 #include <atomic>
+#include <bit>
 #include <mutex>
 #include <string>
 
@@ -39,16 +40,20 @@ public:
     explicit T7zPlugin(const QString& fileName);
 
     template <class TInterface>
-    TReference<TInterface> CreateArchive() const
+    TReference<TInterface> CreateArchive(QUuid classId) const
     {
+        const auto format = std::bit_cast<TGuid>(classId);
         void* object = nullptr;
-        Check(FCreateObject(&Format7z, &TInterface::Id, &object));
+        Check(FCreateObject(&format, &TInterface::Id, &object));
         return TReference<TInterface>(static_cast<TInterface*>(object));
     }
+
+    QString HandlerText(THandlerProperty property) const;
 
 private:
     std::unique_ptr<void, int (*)(void*)> FHandle;
     TResult (*FCreateObject)(const TGuid* format, const TGuid* interface, void** object) = nullptr;
+    TResult (*FGetHandlerProperty)(THandlerProperty property, TVariant* value) = nullptr;
 };
 
 /// What the callbacks of an archive share. The library calls them from its own threads, and no exception may pass

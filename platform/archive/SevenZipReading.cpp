@@ -46,7 +46,7 @@ public:
         std::function<void()> ItemDone = {};
     };
 
-    explicit TReader(const QString& library) : FPlugin(library) {}
+    explicit TReader(const T7zInArchive& owner) : FOwner(owner) {}
 
     void Open(std::shared_ptr<QIODevice> device, const QString& name);
     void Close()
@@ -72,7 +72,7 @@ private:
     [[noreturn]] void RaiseWrongPassword() const;
     [[noreturn]] void RaiseItemFailure(int index, TItemResult result) const;
 
-    T7zPlugin FPlugin;
+    const T7zInArchive& FOwner;
     TCallbackContext FContext;
     TReference<IInArchive> FArchive;
     QString FName;
@@ -169,7 +169,7 @@ void T7zInArchive::TReader::Open(std::shared_ptr<QIODevice> device, const QStrin
     FPasswordWasNeeded = false;
 
     const TReference<IArchiveOpenCallback> callback(new TCallback(*this));
-    TReference<IInArchive> archive = FPlugin.CreateArchive<IInArchive>();
+    TReference<IInArchive> archive = FOwner.FPlugin->CreateArchive<IInArchive>(FOwner.ClassID);
     const std::uint64_t onlyAtTheStart = 0;
     const TResult result =
         archive->Open(NewInStream(std::move(device), FContext).get(), &onlyAtTheStart, callback.get());
@@ -243,7 +243,7 @@ void T7zInArchive::TReader::RaiseItemFailure(int index, TItemResult result) cons
     throw EArchiveDamaged(Format("\"%s\" is damaged: %s in \"%s\"", FName, Describe(result), item));
 }
 
-T7zInArchive::T7zInArchive(const QString& library) : FReader(std::make_unique<TReader>(library)) {}
+T7zInArchive::T7zInArchive(const QString& library) : T7zArchive(library), FReader(std::make_unique<TReader>(*this)) {}
 
 T7zInArchive::~T7zInArchive() = default;
 
@@ -305,7 +305,12 @@ bool T7zInArchive::ItemIsFolder(int index) const
 
 void T7zInArchive::TestArchive()
 {
-    FReader->Extract(IndexesBelow(ItemCount()), {});
+    TestSelectedItems(IndexesBelow(ItemCount()));
+}
+
+void T7zInArchive::TestSelectedItems(QList<int> indexes)
+{
+    FReader->Extract(std::move(indexes), {});
 }
 
 void T7zInArchive::ExtractOneItem(int index, QIODevice& target)
@@ -327,7 +332,7 @@ void T7zInArchive::ExtractToFolder(const QString& folder)
 {
     QMap<int, QString> files;
     for (int index = 0; index < ItemCount(); ++index) {
-        if (ItemIsFolder(index))
+        if (ItemIsFolder(index) || FReader->Flag(index, TProperty::IsAnti))
             continue;
         const std::uint32_t attributes = FReader->Property(index, TProperty::Attributes).UInt32;
         const std::uint32_t type = attributes & HasUnixMode ? attributes >> UnixModeShift & S_IFMT : 0;

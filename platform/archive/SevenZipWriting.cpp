@@ -18,11 +18,13 @@ constexpr quint32 OrdinaryFileMode = S_IFREG | 0644;
 constexpr quint32 OrdinaryFolderMode = S_IFDIR | 0755;
 
 /// Steps of 100 ns since 1601.
-std::uint64_t FileTimeOf(const QDateTime& moment)
+TVariant FileTimeOf(const QDateTime& moment)
 {
+    if (!moment.isValid())
+        return {};
     constexpr qint64 MillisecondsBefore1970 = 11'644'473'600'000;
     constexpr qint64 StepsPerMillisecond = 10'000;
-    return (moment.toMSecsSinceEpoch() + MillisecondsBefore1970) * StepsPerMillisecond;
+    return NumberValue(TKind::FileTime, (moment.toMSecsSinceEpoch() + MillisecondsBefore1970) * StepsPerMillisecond);
 }
 
 TVariant PropertyOf(const T7zBatchItem& item, TProperty property)
@@ -31,12 +33,13 @@ TVariant PropertyOf(const T7zBatchItem& item, TProperty property)
     switch (property) {
     case TProperty::Path: return TextValue(item.Path);
     case TProperty::IsFolder: return BooleanValue(isFolder);
-    case TProperty::IsAnti: return BooleanValue(false);
+    case TProperty::IsAnti: return BooleanValue(item.IsAnti);
     case TProperty::Size: return NumberValue(TKind::UInt64, item.Size);
     case TProperty::Attributes:
         return NumberValue(TKind::UInt32,
                            (isFolder ? FolderAttribute : FileAttribute) | HasUnixMode | item.Mode << UnixModeShift);
-    case TProperty::LastWriteTime: return NumberValue(TKind::FileTime, FileTimeOf(item.LastWriteTime));
+    case TProperty::CreationTime: return FileTimeOf(item.CreationTime);
+    case TProperty::LastWriteTime: return FileTimeOf(item.LastWriteTime);
     default: return {};
     }
 }
@@ -119,12 +122,16 @@ private:
     TCallbackContext& FContext;
 };
 
-T7zOutArchive::T7zOutArchive(const QString& library) : FPlugin(std::make_unique<T7zPlugin>(library))
+T7zOutArchive::T7zOutArchive(const QString& library) : T7zArchive(library)
 {
     SetArchiveProperty("mt", static_cast<quint32>(std::min(MaxThreads, QThread::idealThreadCount())));
 }
 
-T7zOutArchive::~T7zOutArchive() = default;
+void T7zOutArchive::AddItem(T7zBatchItem item)
+{
+    item.Path = CheckedItemPath(item.Path);
+    FBatchList.append(std::move(item));
+}
 
 void T7zOutArchive::AddFileItem(const QString& fileName, const QString& path)
 {
@@ -135,18 +142,18 @@ void T7zOutArchive::AddFileItem(const QString& fileName, const QString& path)
     }
     if (!S_ISREG(status.st_mode))
         throw EStreamError(Format("\"%s\" is not a file", fileName));
-    FBatchList.append({CheckedItemPath(path), fileName, status.st_size, QDateTime::fromSecsSinceEpoch(status.st_mtime),
-                       status.st_mode});
+    AddItem({path, fileName, status.st_size, QDateTime::fromSecsSinceEpoch(status.st_mtime), status.st_mode,
+             QFileInfo(fileName).birthTime()});
 }
 
 void T7zOutArchive::AddStreamItem(QIODevice& stream, const QString& path, const QDateTime& lastWriteTime)
 {
-    FBatchList.append({CheckedItemPath(path), &stream, stream.size(), lastWriteTime, OrdinaryFileMode});
+    AddItem({path, &stream, stream.size(), lastWriteTime, OrdinaryFileMode});
 }
 
 void T7zOutArchive::AddFolderItem(const QString& path, const QDateTime& lastWriteTime)
 {
-    FBatchList.append({CheckedItemPath(path), {}, 0, lastWriteTime, OrdinaryFolderMode});
+    AddItem({path, {}, 0, lastWriteTime, OrdinaryFolderMode});
 }
 
 void T7zOutArchive::AddFolderFiles(const QString& folder, const QString& path, const QString& wildcards, TDepth depth)
@@ -180,7 +187,7 @@ void T7zOutArchive::SaveArchiveToStream(QIODevice& stream)
     TCallbackContext context;
     const TReference<IOutStream> target = NewOutStream(stream, context);
     const TReference<IArchiveUpdateCallback> update(new TUpdate(*this, context));
-    const TReference<IOutArchive> archive = FPlugin->CreateArchive<IOutArchive>();
+    const TReference<IOutArchive> archive = FPlugin->CreateArchive<IOutArchive>(ClassID);
     ApplySettings(*archive, FProperties);
 
     const auto count = static_cast<std::uint32_t>(FBatchList.size());

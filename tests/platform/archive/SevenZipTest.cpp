@@ -1,9 +1,12 @@
 #include "platform/archive/SevenZip.h"
 
+#include "platform/archive/Zip.h"
 #include "tests/support/files/TestFiles.h"
 
 #include <QBuffer>
 #include <QDir>
+
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -210,4 +213,41 @@ TEST_F(SevenZipArchive, AnEmptyFolderIsAnItemOfItsOwn)
 
     EXPECT_TRUE(QFileInfo(Out.Path("logs/old")).isDir());
     EXPECT_TRUE(Out.Read("DATA.FBK") == Data);
+}
+
+TEST_F(SevenZipArchive, AnItemKeepsItsPropertiesAndAnAntiItemEmptiesNoFile)
+{
+    Pack(Data, [](T7zOutArchive& archive) {
+        archive.SetArchiveProperty("tc", true);
+        archive.AddItem({.Path = "run.sh", .Mode = S_IFREG | 0750, .CreationTime = QDateTime({2020, 6, 15}, {12, 0})});
+        archive.AddItem({.Path = "deleted.txt", .Mode = S_IFREG, .IsAnti = true});
+    });
+
+    const QString listing = RunTool("7z", {"l", "-slt", Archive});
+    for (const char* property : {"Created = 2020-06-15", "-rwxr-x---", "Anti = +"})
+        EXPECT_TRUE(listing.contains(property)) << listing.toStdString();
+    Out.Write("deleted.txt", "still here");
+    Extract();
+    EXPECT_EQ(Out.Read("deleted.txt"), "still here");
+}
+
+TEST_F(SevenZipArchive, AnotherClassIdGivesAnotherFormatWhoseItemsAreTestedOneByOne)
+{
+    const QUuid zipFormat("{23170F69-40C1-278A-1000-000110010000}");
+    Pack(Data, [&](T7zOutArchive& archive) {
+        archive.ClassID = zipFormat;
+        archive.AddFileItem(Work.Write("second", "small"), "Z.TXT");
+    });
+    QByteArray bytes = Work.Read("archive.7z");
+    EXPECT_TRUE(UnzipFromMemory(bytes) == QList<TZipItem>({{"DATA.FBK", Data}, {"Z.TXT", "small"}}));
+
+    bytes[1000] = char(~bytes[1000]);
+    Work.Write("archive.7z", bytes);
+    T7zInArchive archive;
+    EXPECT_EQ(archive.Name() + ' ' + archive.Extension(), "7z 7z");
+    EXPECT_THROW(archive.OpenArchiveFile(Archive), EArchiveDamaged);
+    archive.ClassID = zipFormat;
+    archive.OpenArchiveFile(Archive);
+    EXPECT_NO_THROW(archive.TestSelectedItems({1}));
+    EXPECT_THROW(archive.TestSelectedItems({0}), EArchiveDamaged);
 }
