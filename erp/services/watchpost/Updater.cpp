@@ -84,6 +84,7 @@ bool TUpdater::Download(const TModelServico& programa, int versaoAzure) const
     RemoveDownloads(programa);
     const TUpdatePackage package(programa, versaoAzure, FThread.GetFrame().GetSettings().GetHome());
     FThread.Log("Baixando arquivo para " + package.Path());
+    FThread.Log("Atualizando versão...");
     FThread.Log(Format("%s - Versão %s", programa.DescricaoDownload(), VersaoToString(versaoAzure)));
     FThread.Log("Versão Anterior " + VersaoToString(programa.Versao));
     const bool good = TFrmDownloadCDN(FThread, package).Baixar();
