@@ -17,11 +17,11 @@ bool MustKeepOff(const TIntegrationRow& row)
     return !IsTestSector() && IsAmbienteTrabalho(row.Frame, row.Url());
 }
 
-/// Nothing when the selection fails, which is logged and mailed after the prefix.
+/// `sql` ends inside its condition. Nothing when the selection fails, which is logged and mailed after the prefix.
 std::optional<TFirebirdRows> SelectRows(const TServedStation& station, const QString& sql, const QString& errorPrefix)
 {
     try {
-        return station.Erp.Open(sql);
+        return station.Erp.Open(sql + " and ECO_PLA in (" + SelectedPlatforms(station.Edition) + ") order by ECO_COD");
     } catch (const EFirebirdError& failure) {
         station.Log(errorPrefix + failure.Message());
         station.Mail.EnviaEmailErro({station.Estacao, station.Erp, {}}, errorPrefix + failure.Message());
@@ -86,7 +86,7 @@ void ProcessaEcommerceLantix(const TServedStation& station)
         SelectRows(station,
                    "select * from ECOMMERCE left join PROPSISTEMA on 1=1 left join EMPRESA on EMP_COD = ECO_EMP "
                    "left join ECOMMERCEFILIAL on EFI_EMP = ECO_EMP and EFI_ECO = ECO_COD and EFI_FIL = 1 "
-                   "where ECO_EMP = 1 and ECO_STS = 'A' and ECO_PLA in (1,2,4,5,6,7,8,9,10,11) order by ECO_COD",
+                   "where ECO_EMP = 1 and ECO_STS = 'A'",
                    "48 - Erro ao consultar e-commerce -> ");
     if (!rows)
         return;
@@ -100,9 +100,8 @@ void ProcessaEcommerceLantix(const TServedStation& station)
 void ProcessaEcommercePDV(const TServedStation& station)
 {
     station.Log("PDV Localizado");
-    const std::optional<TFirebirdRows> rows = SelectRows(
-        station, "select * from ECOMMERCE where ECO_PLA in (1,4,6,7,8,9,10) and ECO_SIT = 'A' order by ECO_COD",
-        "Erro ao consultar e-commerce -> ");
+    const std::optional<TFirebirdRows> rows =
+        SelectRows(station, "select * from ECOMMERCE where ECO_SIT = 'A'", "Erro ao consultar e-commerce -> ");
     if (!rows)
         return;
     if (rows->IsEmpty())

@@ -25,6 +25,11 @@ THttpResponse AskShop(TShopSession& session, const THttpRequest& request)
     return response;
 }
 
+QString OptionalParameter(const QString& name, const QString& value)
+{
+    return value.isEmpty() ? QString() : '&' + name + '=' + value.toUtf8().toPercentEncoding();
+}
+
 bool IsAccepted(const THttpResponse& response)
 {
     return response.Status == 200 || response.Status == 201;

@@ -11,6 +11,9 @@ THttpHeaders JsonClientHeaders(const QByteArray& contentType = "application/json
 /// A question, for which a shop gets 30 seconds. Any status but 200 raises EHttpError.
 THttpResponse AskShop(TShopSession& session, const THttpRequest& request);
 
+/// "&name=value" for the end of a query; nothing for an empty value.
+QString OptionalParameter(const QString& name, const QString& value);
+
 /// GETs a path below the shop's address. An answer that is not such a message raises EConvertError.
 template <class TMessage>
 TMessage GetMessage(TShopSession& session, const QString& path)

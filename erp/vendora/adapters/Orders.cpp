@@ -81,7 +81,7 @@ private:
         QList<TVOPedido> listed;
         QSet<int> numbers;
         for (int next = 0;;) {
-            const TOrderPage page = FSource.ListPage(FSession, since, next);
+            const TOrderPage page = FSource.ListPage(FSession, {.Since = since}, next);
             const qsizetype known = numbers.size();
             // An order that comes in meanwhile pushes another one onto the following page too.
             for (const TVOPedido& order : page.Orders) {

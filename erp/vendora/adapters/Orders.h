@@ -12,6 +12,14 @@ inline const QString StatusAtualizados = "Status pedidos atualizados com sucesso
 /// How Tray and the store begin the text of an import that failed.
 inline const QString ImportOperation = "Erro na importação dos pedidos!\r";
 
+/// Which orders a shop is to list.
+struct TOrderFilter {
+    /// Without a valid day, those of all times.
+    QDate Since = {};
+    /// As the shop calls it; empty for any. Tray's listing has no such filter.
+    QString Status = {};
+};
+
 struct TOrderPage {
     /// With `Integracao`, `Status` and, as `Emissao`, the day by which the shop lists them.
     QList<TVOPedido> Orders = {};
@@ -21,8 +29,8 @@ struct TOrderPage {
 
 /// What a shop supplies for its orders. Its functions raise when they fail.
 struct TOrderSource {
-    /// Without a valid day all orders are meant. The first page is asked for with 0.
-    TOrderPage (*ListPage)(TShopSession& session, QDate since, int next);
+    /// The first page is asked for with 0.
+    TOrderPage (*ListPage)(TShopSession& session, const TOrderFilter& filter, int next);
     TVOPedido (*Fetch)(TShopSession& session, int numero);
     /// The shop lists by the day of creation: an order that is paid later does not come up again by itself.
     bool ListsByCreation = false;

@@ -1,6 +1,7 @@
 #include "erp/vendora/adapters/References.h"
 
 #include "erp/foundation/models/Properties.h"
+#include "erp/vendora/orders/Mappings.h"
 #include "platform/rtl/Format.h"
 
 #include <map>
@@ -70,6 +71,11 @@ private:
 QString ImportReferences(TShopSession& session, TLinkPage (*page)(TShopSession&, int))
 {
     return TReferenceImport(session).Run(page);
+}
+
+qint64 ReferencesAbove(const TIntegration& integration, TReferences wanted)
+{
+    return wanted == TReferences::OnlyNew ? TDAOEcommerceEstoque::UltimaInclusaoReferencia(integration) : 0;
 }
 
 bool WriteLink(const TIntegration& integration, const TLink& link)

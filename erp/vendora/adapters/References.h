@@ -25,6 +25,11 @@ struct TLinkPage {
 /// Walks the pages from 1, and writes the links of all that could be read. `page` raises for one that cannot.
 QString ImportReferences(TShopSession& session, TLinkPage (*page)(TShopSession&, int number));
 
+/// For a shop that numbers its links, and lists those above an id.
+enum class TReferences { OnlyNew, All };
+/// The id above which such a shop is asked.
+qint64 ReferencesAbove(const TIntegration& integration, TReferences wanted);
+
 /// Only a new or changed link is written, for the ERP takes each written row as due again. Answers whether it was.
 bool WriteLink(const TIntegration& integration, const TLink& link);
 /// All or none, for a shop that is asked only for what lies above the highest id stored.

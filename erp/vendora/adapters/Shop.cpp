@@ -23,10 +23,11 @@ bool RunStep(const TShopStep& step, TShopSession& session)
     try {
         result = step.Run(session);
     } catch (const std::exception& failure) {
+        const QString message = session.WithoutSecrets(ExceptionMessage(failure));
         if (step.LogError.isEmpty())
-            row.ReportUnexpected(ExceptionMessage(failure), row.Url());
+            row.ReportUnexpected(message, row.Url());
         else
-            ReportFailure(step, row, ExceptionMessage(failure));
+            ReportFailure(step, row, message);
         return false;
     }
     const bool succeeded = step.Success.isEmpty() || result == step.Success;
@@ -67,6 +68,15 @@ THttpResponse TShopSession::Send(const THttpRequest& request)
             response.Body.replace(secret, "***");
     }
     return response;
+}
+
+QString TShopSession::WithoutSecrets(QString text) const
+{
+    for (const QByteArray& secret : Secrets) {
+        if (!secret.isEmpty())
+            text.replace(QString::fromUtf8(secret), "***");
+    }
+    return text;
 }
 
 void TShopSession::Trace(TOrderEvent event, const QString& value) const

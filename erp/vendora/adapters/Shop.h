@@ -24,6 +24,8 @@ public:
 
     /// The shop's answer, whatever its status.
     THttpResponse Send(const THttpRequest& request);
+    /// For a shop's words that did not come as a refusal of `Send`.
+    QString WithoutSecrets(QString text) const;
     /// Of the last request, as "200 - OK"; "0 - " when it got no answer.
     QString LastStatus() const { return QString::number(FLastStatus) + " - " + FLastReason; }
 
@@ -74,6 +76,8 @@ struct TShop {
 
 /// By ECO_PLA; null for a platform that has no shop here.
 const TShop* FindShop(int platform);
+/// The values of ECO_PLA whose rows a pass selects in that edition, as a list for SQL.
+QString SelectedPlatforms(TEdition edition);
 
 /// Runs the steps for the row's edition. Failures are logged and mailed.
 void RunShop(const TShop& shop, const TIntegrationRow& row);

@@ -14,6 +14,9 @@ const TShop* const Shops[] = {
     &Nuvende::Shop, &LojaIntegrada::Shop, &WooCommerce::Shop, &MKommerce::Shop,
 };
 
+/// The head office's ERP offers these too. Their rows are selected so that the log says why nothing happens.
+constexpr TEnumPlataforma PlatformsWithoutShop[] = {TEnumPlataforma::Mooving, TEnumPlataforma::Idealize};
+
 } // namespace
 
 const TShop* FindShop(int platform)
@@ -23,4 +26,19 @@ const TShop* FindShop(int platform)
             return shop;
     }
     return nullptr;
+}
+
+QString SelectedPlatforms(TEdition edition)
+{
+    const bool atHeadOffice = edition == TEdition::Garment;
+    QStringList numbers;
+    for (const TShop* shop : Shops) {
+        if (atHeadOffice || !shop->PointOfSale.empty())
+            numbers << QString::number(int(shop->Platform));
+    }
+    if (atHeadOffice) {
+        for (const TEnumPlataforma platform : PlatformsWithoutShop)
+            numbers << QString::number(int(platform));
+    }
+    return numbers.join(',');
 }

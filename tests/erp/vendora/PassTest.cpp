@@ -24,6 +24,8 @@ TEST_F(Passes, APassLogsItsWayAndGoesOnPastRowsAndPeersThatFail)
 {
     Central.SetAway(true);
     Run("insert into ECOMMERCE (ECO_EMP, ECO_COD, ECO_PLA, ECO_NOM) values (1, 2, 1, 'MAGENTO');"
+        "insert into ECOMMERCE (ECO_EMP, ECO_COD, ECO_PLA) values (1, 4, 5);"
+        "insert into ECOMMERCE (ECO_EMP, ECO_COD, ECO_PLA) values (1, 9, 3);"
         "insert into ECOMMERCE (ECO_EMP, ECO_COD, ECO_PLA, ECO_TOK) values (1, 3, 11, 'two parts')");
     PassWith({{.Id = 1}});
 
@@ -34,7 +36,7 @@ TEST_F(Passes, APassLogsItsWayAndGoesOnPastRowsAndPeersThatFail)
                                   "Erro ao buscar os dados do e-mail -> HTTP/1.1 503",
                                   "Lantix Localizado ",
                                   "46 - Conectado: MAGENTO",
-                                  "Quantidade Plataformas identificadas --> 3",
+                                  "Quantidade Plataformas identificadas --> 4",
                                   "Plataforma não identificada para integrações com Lantix!",
                                   "Importação interrompida -> O token do MKommerce",
                                   "Erro envio do email -> ",
@@ -146,6 +148,19 @@ TEST(PointOfSale, ARowSendsItsHeartbeatUnlessTheOfficeEndsThePass)
     site.Pass();
     EXPECT_EQ(site.Central.Calls("GetListaEcommerceProduto").size(), 3);
     EXPECT_TRUE(site.Log().last().endsWith("em ambiente de trabalho!"));
+}
+
+TEST(PointOfSale, OnlyShopsThatHaveStepsThereAreServedAndLojaIntegradaGetsNothing)
+{
+    TTestVendora site(TTestDatabase::Merrant);
+    site.Activate(7, "ECO_PLA = 9");
+    site.Activate(8, "ECO_PLA = 11");
+    site.Pass();
+
+    EXPECT_THAT(site.LogLinesWith("Iniciando manutencao"), testing::ElementsAre("Iniciando manutencao Ecommerce 7."));
+    EXPECT_EQ(site.LogLinesWith("nada foi enviado").size(), 1);
+    EXPECT_THAT(site.Shop.TakeRequests(), IsEmpty());
+    EXPECT_EQ(site.Value("select coalesce(ECO_UAT, 0) from ECOMMERCE where ECO_COD = 7"), "0");
 }
 
 TEST(LogEcommerce, ItHoldsOneRunAndSurvivesAMissingFolder)

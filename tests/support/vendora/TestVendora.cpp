@@ -15,6 +15,23 @@ struct TTestVendora::TRunning {
     TVendora Vendora;
 };
 
+struct TTestVendora::TServedRow {
+    TServedRow(const TTestVendora& site, int integration)
+        : Frame(site.Home.CreateFrame(TEnumSistema::Vendora)), Mail(*Frame, site.Options),
+          Rows(site.Erp->Open("select * from ECOMMERCE where ECO_COD = :ECO", {{"ECO", integration}})),
+          Row{{*Frame, site.Options, Mail, Estacao, *site.Erp, Memory,
+               site.FEdition == TTestDatabase::Lantix ? TEdition::Garment : TEdition::PointOfSale},
+              Rows.Row(0)}
+    {}
+
+    std::unique_ptr<TServiceFrame> Frame;
+    TErrorMail Mail;
+    TModelEstacao Estacao;
+    TStationMemory Memory;
+    TFirebirdRows Rows;
+    TIntegrationRow Row;
+};
+
 QByteArray RepliesOf(const QString& shop)
 {
     return ReadFileBytes(SHOP_REPLIES "/" + shop + "/replies");
@@ -67,6 +84,12 @@ void TTestVendora::Pass()
 void TTestVendora::Restart()
 {
     FRunning.reset();
+}
+
+const TIntegrationRow& TTestVendora::RowOf(int integration)
+{
+    FServedRow = std::make_unique<TServedRow>(*this, integration);
+    return FServedRow->Row;
 }
 
 void TTestVendora::Run(const QString& script) const

@@ -22,6 +22,8 @@ public:
     /// One whole pass. All passes are those of one running service, until it is restarted.
     void Pass();
     void Restart();
+    /// The row as a pass would hand it to its shop, for operations that no pass calls. It lives until the next call.
+    const TIntegrationRow& RowOf(int integration);
 
     /// Statements with ";" between them.
     void Run(const QString& script) const;
@@ -49,8 +51,10 @@ public:
 
 private:
     struct TRunning;
+    struct TServedRow;
 
     const TTestDatabase FEdition;
     std::unique_ptr<TRunning> FRunning;
+    std::unique_ptr<TServedRow> FServedRow;
     qsizetype FEarlierLines = 0;
 };

@@ -1,6 +1,7 @@
 #include "erp/vendora/adapters/lojaintegrada/LojaIntegrada.h"
 
 #include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/stock/Batch.h"
 
 namespace LojaIntegrada {
 namespace {
@@ -17,6 +18,14 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
     runSteps(session);
 }
 
+/// Only the head office feeds this shop. At the point of sale the mark stays, and the log tells of what is due.
+QString AtualizaEstoquePDV(TShopSession& session)
+{
+    return AtualizaEstoqueLote(session, [](TShopSession&, const TStockBatch&) {
+        return QString("A Loja Integrada não recebe estoque do PDV: nada foi enviado.");
+    });
+}
+
 } // namespace
 
 const TShop Shop{
@@ -27,6 +36,7 @@ const TShop Shop{
                 ImportStep(TLjIntegradaAtualizacao::ImportaPedidos, "LjIntegradaAtualizacao", "Loja Integrada"),
                 StockStep(TLjIntegradaAtualizacao::AtualizaEcommerce, "LjIntegradaAtualizacao", StockSent,
                           "Erro na Atualizacao Estoque valor Loja Integrada -> ")},
+    .PointOfSale = {BatchStep(AtualizaEstoquePDV)},
     .Open = Open,
 };
 

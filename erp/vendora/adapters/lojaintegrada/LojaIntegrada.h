@@ -9,7 +9,7 @@ namespace LojaIntegrada {
 
 extern const TShop Shop;
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next);
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
 TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& position);
 

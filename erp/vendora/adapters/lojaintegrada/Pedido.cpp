@@ -42,11 +42,13 @@ TVOCliente Cliente(TShopSession& session, const TLjIntegradaPedidoDTO& order)
 
 } // namespace
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next)
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next)
 {
-    const QString updated = since.isValid() ? "since_atualizado=" + since.toString(Qt::ISODate) + '&' : QString();
-    const auto listing =
-        GetMessage<TLjIntegradaListagemPedidoDTO>(session, Format("pedido/search?%slimit=20&offset=%d", updated, next));
+    const QString updated =
+        filter.Since.isValid() ? "since_atualizado=" + filter.Since.toString(Qt::ISODate) + '&' : QString();
+    const QString status = OptionalParameter("situacao_id", filter.Status);
+    const auto listing = GetMessage<TLjIntegradaListagemPedidoDTO>(
+        session, Format("pedido/search?%slimit=20&offset=%d%s", updated, next, status));
 
     TOrderPage page;
     for (const TObjectsDTO& order : Required(listing.objects, "objects")) {

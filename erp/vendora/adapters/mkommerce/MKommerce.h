@@ -13,7 +13,7 @@ extern const TShop Shop;
 QList<TFormField> CriaFormDataMKommerce(const TVOEcommerce& settings);
 THttpRequest FormRequest(const TVOEcommerce& settings, const QString& operation, const QList<TFormField>& fields);
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next);
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
 
 /// The shop's codes for the price lists ECO_PAT and ECO_PTA; 0 for one that it does not know.

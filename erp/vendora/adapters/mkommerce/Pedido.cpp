@@ -64,11 +64,13 @@ TVOCliente Cliente(TShopSession& session, const TPedidosDTO& order)
 
 } // namespace
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int /*next*/)
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int /*next*/)
 {
     QList<TFormField> fields;
-    if (since.isValid())
-        fields.append({"minDtCadastro", QByteArray::number(since.startOfDay(Qt::UTC).toSecsSinceEpoch())});
+    if (filter.Since.isValid())
+        fields.append({"minDtCadastro", QByteArray::number(filter.Since.startOfDay(Qt::UTC).toSecsSinceEpoch())});
+    if (!filter.Status.isEmpty())
+        fields.append({"cdsStatus", filter.Status.toLower().toUtf8()});
     const auto listing = Post<TMKommerceListagemPedidoDTO>(session, "pegarPedidos", fields);
     if (listing.errosContador > 0)
         throw Exception("A loja recusou a listagem de pedidos");

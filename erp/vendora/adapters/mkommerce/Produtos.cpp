@@ -25,11 +25,7 @@ void RequireNoErrors(const TShopSession& session, int count, const QList<TErrosC
     QStringList messages;
     for (const TErrosClass& error : errors)
         messages << error.message;
-    for (const QByteArray& secret : session.Secrets) {
-        if (!secret.isEmpty())
-            messages.replaceInStrings(QString::fromUtf8(secret), "***");
-    }
-    throw Exception("A loja recusou: " + messages.join("; "));
+    throw Exception("A loja recusou: " + session.WithoutSecrets(messages.join("; ")));
 }
 
 TValoresProdutoEtqVlrClass Valor(int list, const TListPrice& price)

@@ -1,5 +1,6 @@
 #include "erp/vendora/adapters/nitro/Nitro.h"
 
+#include "erp/vendora/adapters/Push.h"
 #include "erp/vendora/adapters/References.h"
 #include "erp/vendora/adapters/nitro/Session.h"
 #include "erp/vendora/orders/Mappings.h"
@@ -41,11 +42,14 @@ setestoque StockMessage(const TNitroSession& nitro, const TStockBatch& batch)
     const TSettings& settings = nitro.Row.Frame.GetSettings();
     setestoque message{.idEmpresa = nitro.Company, .idFilial = nitro.Settings.Filial};
     for (const TStockPosition& position : batch.Rows) {
+        // Nitro takes no stock without a price. Sent as sold out, the position cannot be bought for nothing.
+        if (!position.Price)
+            nitro.Log(DescribePosition(position) + " não tem preço na pauta: é enviado como esgotado.");
         const TListPrice price = position.Price.value_or(TListPrice());
         message.produto.append({.idProduto = position.Modelo,
                                 .idCor = position.Cor,
                                 .tamPosicao = position.Tamanho,
-                                .estQuant = std::max<qint64>(position.Quantidade, 0),
+                                .estQuant = position.Price ? std::max<qint64>(position.Quantidade, 0) : 0,
                                 .preco = FormataValor(settings, price.Preco),
                                 .promocao = FormataValor(settings, price.Promocao)});
     }
@@ -109,7 +113,9 @@ TNitroSession::TNitroSession(const TIntegrationRow& row)
       Port({.Host = row.Frame.GetSettings().Get(Setting::NitroHost), .Url = row.Url()},
            {.Timeout = TimeoutFactor * Options.ShopTimeout, .IsCancelled = Http.Options.IsCancelled}),
       Company(row["ECO_CEP"].AsInt64())
-{}
+{
+    Secrets << Settings.Token.toUtf8();
+}
 
 std::optional<int> TNitroSession::FindProduct(qint64 modelo, qint64 cor) const
 {

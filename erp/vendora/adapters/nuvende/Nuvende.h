@@ -29,7 +29,7 @@ decltype(TListing::items) AskForPage(TShopSession& session, const QString& path)
     }
 }
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next);
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
 TLinkPage ListagemProdutos(TShopSession& session, int number);
 TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& position);

@@ -60,12 +60,14 @@ void ReadDiscount(const TDataDTO& order, TVOPedido& pedido)
 
 } // namespace
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next)
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next)
 {
     const int number = std::max(next, 1);
-    const QString updated = since.isValid() ? "updated_at=" + since.toString(Qt::ISODate) + '&' : QString();
+    const QString updated =
+        filter.Since.isValid() ? "updated_at=" + filter.Since.toString(Qt::ISODate) + '&' : QString();
+    const QString status = OptionalParameter("status", filter.Status);
     const std::optional<TItemsDTO> items =
-        AskForPage<TNuvendeListagemPedidoDTO>(session, Format("/order/search?%spage=%d", updated, number));
+        AskForPage<TNuvendeListagemPedidoDTO>(session, Format("/order/search?%spage=%d%s", updated, number, status));
     if (!items)
         return {};
 

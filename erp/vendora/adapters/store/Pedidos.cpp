@@ -51,17 +51,22 @@ QString BuscaStatusPedidoStore(TStoreSession& store)
     return codes.join(',');
 }
 
+QList<TPedidos> ListOrders(TStoreSession& store, const QString& statuses)
+{
+    const THttpResponse response = store.Get(
+        "/pedidos", {"{", Format(R"("filial": %d,)", store.Settings.Filial), R"("status": [)" + statuses + ']', "}"});
+    QList<TPedidos> orders = ReadAnswer<TStorePedidos>(response).pedidos;
+    store.Trace(TOrderEvent::Listed, QString::number(orders.size()));
+    return orders;
+}
+
 /// One import of one brand.
 class TStoreImport {
 public:
     explicit TStoreImport(TStoreSession& store) : FStore(store), FStatuses(store) {}
 
-    void Run(const QString& statuses)
+    void Run(const QList<TPedidos>& orders)
     {
-        const THttpResponse response = FStore.Get("/pedidos", {"{", Format(R"("filial": %d,)", FStore.Settings.Filial),
-                                                               R"("status": [)" + statuses + ']', "}"});
-        const QList<TPedidos> orders = ReadAnswer<TStorePedidos>(response).pedidos;
-        FStore.Trace(TOrderEvent::Listed, QString::number(orders.size()));
         if (!orders.isEmpty())
             FStore.Trace(TOrderEvent::Beginning);
         for (const TPedidos& order : orders)
@@ -120,7 +125,7 @@ private:
 
 } // namespace
 
-QString TStoreAtualizacao::ImportaPedidosStore(TShopSession& session)
+QString TStoreAtualizacao::ImportaPedidosStore(TShopSession& session, TOrders use)
 {
     TStoreSession& store = TStoreSession::LoggedIn(session);
     if (store.Settings.isMatriz())
@@ -133,7 +138,9 @@ QString TStoreAtualizacao::ImportaPedidosStore(TShopSession& session)
         return DescribeFailure(store, failure, TRefusalLayout::AlignedFlush);
     }
     try {
-        TStoreImport(store).Run(statuses);
+        const QList<TPedidos> orders = ListOrders(store, statuses);
+        if (use == TOrders::Write)
+            TStoreImport(store).Run(orders);
     } catch (const Exception& failure) {
         store.Trace(TOrderEvent::Interrupted);
         return DescribeFailure(store, failure, TRefusalLayout::Compact, ImportOperation);

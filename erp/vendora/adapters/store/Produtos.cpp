@@ -3,7 +3,6 @@
 #include "erp/vendora/adapters/References.h"
 #include "erp/vendora/adapters/store/Session.h"
 #include "erp/vendora/adapters/store/Store.h"
-#include "erp/vendora/orders/Mappings.h"
 #include "platform/rtl/Format.h"
 
 namespace Store {
@@ -112,13 +111,12 @@ QString TStoreAtualizacao::AtualizaEstoquePDV(TShopSession& session)
     });
 }
 
-QString TStoreAtualizacao::ImportaReferenciasStore(TShopSession& session)
+QString TStoreAtualizacao::ImportaReferenciasStore(TShopSession& session, TReferences wanted)
 {
     TStoreSession& store = TStoreSession::LoggedIn(session);
     try {
-        const THttpResponse response =
-            store.Get(Format("/produtos/filial/%d/codigointegracao/%d", store.Settings.Filial,
-                             TDAOEcommerceEstoque::UltimaInclusaoReferencia(store)));
+        const THttpResponse response = store.Get(
+            Format("/produtos/filial/%d/codigointegracao/%d", store.Settings.Filial, ReferencesAbove(store, wanted)));
         QList<TLink> links;
         for (const auto& each : ReadAnswer<TStoreProdutosVariacaoFiliais>(response).produtosVariacaoFiliais)
             links.append({each.produtoCodigoLantix, each.tamanhoPosicao, each.codigoControleIntegracao});

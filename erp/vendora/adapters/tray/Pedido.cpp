@@ -96,10 +96,10 @@ void CompleteBranchOrder(const TSettings& settings, const TOrderClass& order, TV
     }
 }
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next)
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next)
 {
     const int number = std::max(next, 1);
-    const QString modified = since.isValid() ? "&modified=" + since.toString(Qt::ISODate) : QString();
+    const QString modified = filter.Since.isValid() ? "&modified=" + filter.Since.toString(Qt::ISODate) : QString();
     const auto listing = ReadAnswer<TTrayListaPedidos>(
         AskShop(session, {"GET", WithToken(session, "/orders") + modified + Format("&limit=50&page=%d", number)}));
 

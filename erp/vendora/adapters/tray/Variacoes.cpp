@@ -86,11 +86,11 @@ QList<TLink> NextLinks(TShopSession& session, qint64 after)
 
 } // namespace
 
-QString TTrayAtualizacao::ImportaReferencias(TShopSession& session)
+QString TTrayAtualizacao::ImportaReferencias(TShopSession& session, TReferences wanted)
 {
     LogInAsPartner(session);
     try {
-        WriteLinksAtOnce(session, NextLinks(session, TDAOEcommerceEstoque::UltimaInclusaoReferencia(session)));
+        WriteLinksAtOnce(session, NextLinks(session, ReferencesAbove(session, wanted)));
     } catch (const Exception& failure) {
         return "Erro: " + failure.Message();
     }

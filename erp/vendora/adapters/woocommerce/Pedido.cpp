@@ -46,12 +46,14 @@ int TotalPages(const THttpResponse& response)
     return pages;
 }
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next)
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next)
 {
     const int number = std::max(next, 1);
-    const QString after = since.isValid() ? "after=" + since.toString(Qt::ISODate) + "T00:00:00&" : QString();
-    const THttpResponse response =
-        AskShop(session, {"GET", session.Settings.URL + Format("orders?%sper_page=10&page=%d", after, number)});
+    const QString after =
+        filter.Since.isValid() ? "after=" + filter.Since.toString(Qt::ISODate) + "T00:00:00&" : QString();
+    const QString status = OptionalParameter("status", filter.Status.toLower());
+    const THttpResponse response = AskShop(
+        session, {"GET", session.Settings.URL + Format("orders?%sper_page=10&page=%d%s", after, number, status)});
 
     TOrderPage page;
     for (const TItemDTO& order : FromJson<TWooCommerceListagemPedidoDTO>(response.Body)) {

@@ -13,7 +13,7 @@ extern const TShop Shop;
 /// Of any listing; raises EConvertError when the answer does not say.
 int TotalPages(const THttpResponse& response);
 
-TOrderPage ListagemPedido(TShopSession& session, QDate since, int next);
+TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
 TLinkPage ListagemProdutos(TShopSession& session, int number);
 TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& position);

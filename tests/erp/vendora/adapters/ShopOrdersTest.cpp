@@ -1,4 +1,8 @@
+#include "erp/vendora/adapters/lojaintegrada/LojaIntegrada.h"
+#include "erp/vendora/adapters/mkommerce/MKommerce.h"
+#include "erp/vendora/adapters/nuvende/Nuvende.h"
 #include "erp/vendora/adapters/nuvende/Token.h"
+#include "erp/vendora/adapters/woocommerce/WooCommerce.h"
 #include "tests/support/vendora/TestVendora.h"
 
 using testing::Contains;
@@ -16,6 +20,9 @@ struct TShopCase {
     QString Observation;
     /// The reply to a listing without orders.
     QByteArray Nothing;
+    decltype(TOrderSource::ListPage) ListPage;
+    /// What the status "On/Hold" adds to the first request.
+    QString StatusFilter;
 };
 
 const QString Credentials = "identidade=loja&credencial=cred&appKey=app&version=2";
@@ -27,7 +34,9 @@ const TShopCase Shops[] = {
      "Basic " + QByteArray("ck_1:cs_2").toBase64(),
      {"GET /orders?after=2024-03-01T00:00:00&per_page=10&page=1", "GET /orders/7001"},
      "Tocar a campainha\rTipo de pagamento Pix",
-     "< 200\nx-wp-totalpages: 7\n\n[]"},
+     "< 200\nx-wp-totalpages: 7\n\n[]",
+     WooCommerce::ListagemPedido,
+     "&status=on%2Fhold"},
     {"nuvende",
      8,
      "unused",
@@ -35,7 +44,9 @@ const TShopCase Shops[] = {
      {"GET /order/search?updated_at=2024-03-01&page=1", "GET /order/search?updated_at=2024-03-01&page=2",
       "GET /order/7001"},
      "Tocar a campainha\rCupom Desconto: DEZ\rPerc. do cupom: 10,00 %\rValor do cupom: 12,00\rMaria d'Ávila",
-     "< 400\n\n{\"message\":\"No records found\"}"},
+     "< 400\n\n{\"message\":\"No records found\"}",
+     Nuvende::ListagemPedido,
+     "&status=On%2FHold"},
     {"lojaintegrada",
      9,
      "chave_api 1 aplicacao 2",
@@ -43,7 +54,9 @@ const TShopCase Shops[] = {
      {"GET /pedido/search?since_atualizado=2024-03-01&limit=20&offset=0",
       "GET /pedido/search?since_atualizado=2024-03-01&limit=20&offset=20", "GET /pedido/7001", "GET /cliente/55"},
      "Tocar a campainha",
-     "< 200\n\n{\"meta\":{\"limit\":20,\"offset\":0,\"total_count\":99},\"objects\":[]}"},
+     "< 200\n\n{\"meta\":{\"limit\":20,\"offset\":0,\"total_count\":99},\"objects\":[]}",
+     LojaIntegrada::ListagemPedido,
+     "&situacao_id=On%2FHold"},
     {"mkommerce",
      11,
      "app cred 2",
@@ -54,7 +67,9 @@ const TShopCase Shops[] = {
           "&faturamentos=0&observacoes=1&classificacoes=0&enderecos=1&cdsPedido=7001",
       "POST /pegarClientesPorCds " + Credentials + "&endereco=1&telefone=1&cd=55"},
      "Tocar a campainha\rÀ vista\rPIX\rPago\rMaria d'Ávila",
-     "< 200\n\n{\"errosContador\":0}"},
+     "< 200\n\n{\"errosContador\":0}",
+     MKommerce::ListagemPedido,
+     "&cdsStatus=on/hold"},
 };
 
 class ShopOrders : public testing::TestWithParam<TShopCase>, public TTestVendora {
@@ -117,6 +132,18 @@ TEST_P(ShopOrders, AnEmptyListingIsASuccessButAnotherAnswerIsNot)
         EXPECT_EQ(LogLinesWith("-> Erro ao importar pedidos!").size(), 1) << answer.constData();
     }
     EXPECT_EQ(ImportDate(), "-");
+}
+
+TEST_P(ShopOrders, AListingCanBeNarrowedToOneStatus)
+{
+    const TShopCase& shop = GetParam();
+    Shop.Play("> *\n" + shop.Nothing);
+
+    FindShop(shop.Platform)->Open(RowOf(5), [&](TShopSession& session) {
+        shop.ListPage(session, {.Since = {2024, 3, 1}, .Status = "On/Hold"}, 0);
+    });
+
+    EXPECT_THAT(Shop.TakeRequests(), ElementsAre(shop.Requests.first() + shop.StatusFilter));
 }
 
 TEST_P(ShopOrders, WhenTheLastRequestAboutAnOrderFailsItComesInALaterPass)

@@ -1,4 +1,6 @@
+#include "erp/vendora/adapters/Shop.h"
 #include "erp/vendora/orders/ImportDate.h"
+#include "erp/vendora/orders/Mappings.h"
 #include "tests/erp/vendora/orders/Fixture.h"
 
 #include <thread>
@@ -208,6 +210,17 @@ TEST_F(Import, WhatWouldFailEveryOrderEndsTheStepWithoutADate)
 
     Shop.Play("> GET /orders/*\n< cut");
     endsWith("Request to ");
+}
+
+TEST_F(Import, AStatusIsFoundByItsIdAndByItsDescription)
+{
+    const TDAOPedidoStatus statuses{TShopSession(RowOf(5))};
+
+    EXPECT_EQ(statuses.ControlarImportacao(), "|processing|");
+    EXPECT_EQ(statuses.BuscarDescricao("pending"), "Pendente");
+    EXPECT_EQ(statuses.BuscarDescricao("Pendente"), QString("Não encontrado"));
+    EXPECT_EQ(statuses.BuscarCodigoPorPlataforma("CANCELADO"), "cancelled");
+    EXPECT_EQ(statuses.BuscarCodigoPorPlataforma("cancelled"), "");
 }
 
 TEST_F(Import, ARowWithoutAnyDateListsAllOrders)

@@ -177,6 +177,27 @@ TEST_F(NitroShop, PricesFollowTheListTheSizeAndTheCurrency)
     EXPECT_EQ(CallOfAPass("set_estoque"), "set_estoque token 7 2 10 1 2 10 13 11 10 1 3 5 20 19");
 }
 
+TEST_F(NitroShop, APositionWithoutAPriceIsSoldOutUntilItHasOne)
+{
+    OnlyStock();
+    Run("delete from ECOMMERCEESTOQUE where ECE_PRO = 101; update PRODUTO set PRO_VLR = null where PRO_COD = 201");
+    EXPECT_EQ(CallOfAPass("set_estoque"), "set_estoque token 7 2 201 1 1 0 0.00 0.00");
+    EXPECT_EQ(LogLinesWith("Produto 201 Tamanho 1 na Cor 1 não tem preço").size(), 1);
+
+    Run("update PRODUTO set PRO_VLR = 0 where PRO_COD = 201");
+    EXPECT_EQ(CallOfAPass("set_estoque"), "set_estoque token 7 2 201 1 1 3 0.00 0.00");
+}
+
+TEST_F(NitroShop, AFaultThatRepeatsTheKeyIsToldWithoutIt)
+{
+    Run("update ECOMMERCE set ECO_TOK = 'secret-key'");
+    for (const char* operation : {"get_referencia", "get_pedido", "set_estoque"})
+        Shop.Play(Fault(operation, "Chave secret-key recusada"));
+    Pass();
+    EXPECT_EQ(LogLinesWith("Chave *** recusada").size(), 3);
+    EXPECT_THAT(Mails(), ElementsAre("Erro na importacao do e-commerce estoque -> Chave *** recusada"));
+}
+
 TEST_F(NitroShop, EachRowTalksToItsOwnStore)
 {
     OnlyStock();

@@ -141,6 +141,21 @@ TEST(StoreAtThePointOfSale, ABuyerWhoCannotBeRegisteredKeepsHisOrderButAFailedIm
     EXPECT_EQ(site.LogLinesWith("Cliente 12345678909 não cadastrado").size(), 1);
 }
 
+TEST(StoreAtThePointOfSale, OrdersThatAreOnlyListedAreNeitherWrittenNorConfirmed)
+{
+    using Store::TStoreAtualizacao;
+    TStoreSite site(TTestDatabase::Merrant);
+    site.Offer({Order(500, {Item(51, 101, 2)})});
+    Store::TStoreSession store(site.RowOf(900));
+    store.Marca = {7, "azul"};
+
+    EXPECT_EQ(TStoreAtualizacao::ImportaPedidosStore(store, TStoreAtualizacao::TOrders::OnlyList),
+              Store::PedidosStoreImportados);
+
+    EXPECT_TRUE(site.Shop.TakeRequests().last().startsWith("GET /integracao/pedidos {"));
+    EXPECT_EQ(site.Value("select count(*) from PEDIDO"), "0");
+}
+
 TEST(StoreAtTheHeadOffice, EachBrandsOrdersAreWrittenAndReportedBack)
 {
     TStoreSite site(TTestDatabase::Lantix);
@@ -235,16 +250,24 @@ TEST(StoreAtTheHeadOffice, LinksThatCannotBeWrittenAreAnError)
     EXPECT_EQ(site.Value("select max(ECE_IDI) from ECOMMERCEESTOQUE"), "903");
 }
 
+TEST(StoreAtTheHeadOffice, AskingForAllLinksBringsThoseBelowTheHighest)
+{
+    TStoreSite site(TTestDatabase::Lantix);
+    site.Answer("GET */codigointegracao/0",
+                R"({"produtosVariacaoFiliais":[)"
+                R"({"produtoCodigoLantix":101,"tamanhoPosicao":1,"codigoControleIntegracao":12}]})");
+    Store::TStoreSession store(site.RowOf(900));
+    store.Marca = {7, "azul"};
+
+    EXPECT_EQ(Store::TStoreAtualizacao::ImportaReferenciasStore(store, TReferences::All), ReferenciasImportadas);
+
+    EXPECT_EQ(site.Value("select ECE_PRO, ECE_TAM from ECOMMERCEESTOQUE where ECE_IDI = 12"), "101 1");
+}
+
 TEST(StoreAtTheHeadOffice, GroupedOrdersComeForAllBranchesOrForNoneAndOnlyOnce)
 {
     TStoreSite site(TTestDatabase::Lantix);
-    const auto frame = site.Home.CreateFrame(TEnumSistema::Vendora);
-    const TModelEstacao estacao;
-    TErrorMail mail(*frame, site.Options);
-    TStationMemory memory;
-    const TFirebirdRows rows = site.Erp->Open("select * from ECOMMERCE where ECO_COD = 900");
-    const TIntegrationRow row{{*frame, site.Options, mail, estacao, *site.Erp, memory, TEdition::Garment}, rows.Row(0)};
-    Store::TStoreSession store(row);
+    Store::TStoreSession store(site.RowOf(900));
     store.Marca = {7, "azul"};
     const auto import = [&] { return Store::TStoreAtualizacao::EndpointPedidoAgrupado(store); };
 

@@ -1,3 +1,4 @@
+#include "erp/vendora/adapters/tray/Tray.h"
 #include "tests/erp/vendora/adapters/tray/Site.h"
 
 using testing::ElementsAre;
@@ -81,6 +82,18 @@ TEST(TrayReferences, OnlySizesThatTheGridKnowsAreLinked)
     EXPECT_THAT(site.Rows(links), ElementsAre("101 3 906", "201 0 907", "301 0 908"));
     EXPECT_EQ(site.LogLinesWith("904").filter("'XG'").size(), 1);
     EXPECT_EQ(site.Mails().filter("'XG'").size(), 1);
+}
+
+TEST(TrayReferences, AskingForAllLinksBringsThoseBelowTheHighest)
+{
+    TTraySite site(7);
+    site.Shop.Play(Variants(0, {{"12", "101", "P"}}));
+
+    Tray::Shop.Open(site.RowOf(7), [](TShopSession& session) {
+        EXPECT_EQ(Tray::TTrayAtualizacao::ImportaReferencias(session, TReferences::All), ReferenciasImportadas);
+    });
+
+    EXPECT_EQ(site.Value("select ECE_PRO, ECE_TAM from ECOMMERCEESTOQUE where ECE_IDI = 12"), "101 1");
 }
 
 TEST(TrayInvoices, TheyGoOutOnceWhateverThePushGave)
