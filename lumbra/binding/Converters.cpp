@@ -7,6 +7,8 @@
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 
+#include <list>
+
 namespace {
 
 using TTypeTest = bool (*)(const TPropertyInfo&);
@@ -113,8 +115,7 @@ void CopyTextToLines(TBoundProperty source, TBoundProperty target)
         SetLines(target, text);
 }
 
-/// The first that handles a pair is taken.
-constexpr TPropertyConverter Converters[] = {
+constexpr TPropertyConverter BuiltInConverters[] = {
     {"TPropertyConverterInterface", FromTo<IsInterface, IsInterface>, CopyValue},
     {"TPropertyConverterStringToStrings", FromTo<IsString, IsStrings>, CopyTextToLines},
     {"TPropertyConverterStringsToString", FromTo<IsStrings, IsString>, CopyLinesToText},
@@ -127,11 +128,23 @@ constexpr TPropertyConverter Converters[] = {
     {"TPropertyConverter", FromTo<IsPlainValue, IsPlainValue>, CopyValue},
 };
 
+/// The first that handles a pair is taken.
+std::list<TPropertyConverter>& Converters()
+{
+    static std::list<TPropertyConverter> converters(std::begin(BuiltInConverters), std::end(BuiltInConverters));
+    return converters;
+}
+
 } // namespace
+
+void RegisterPropertyConverter(const TPropertyConverter& converter)
+{
+    Converters().push_front(converter);
+}
 
 const TPropertyConverter& TPropertyConverter::Find(const TPropertyInfo& source, const TPropertyInfo& target)
 {
-    for (const TPropertyConverter& converter : Converters) {
+    for (const TPropertyConverter& converter : Converters()) {
         if (converter.Handles(source, target))
             return converter;
     }

@@ -22,3 +22,6 @@ struct TPropertyConverter {
     static const TPropertyConverter& Find(const TPropertyInfo& source, const TPropertyInfo& target);
     void UpdateProperty(TBoundProperty source, TBoundProperty target) const;
 };
+
+/// It is asked before all that were there earlier, also by the bindings that exist. Main thread only.
+void RegisterPropertyConverter(const TPropertyConverter& converter);

@@ -67,6 +67,23 @@ TEST_F(PropertyBindings, ValuesAreConvertedByTheDeclaredTypes)
     }
 }
 
+TEST_F(PropertyBindings, ARegisteredConverterGoesBeforeTheBuiltInOnes)
+{
+    RegisterPropertyConverter({"TShoutingConverter",
+                               [](const TPropertyInfo& source, const TPropertyInfo& target) {
+                                   return source.Name() == u"Side" && target.Name() == u"Title";
+                               },
+                               [](TBoundProperty source, TBoundProperty target) {
+                                   target.Info->SetValue(target.Object,
+                                                         source.Info->GetValue(source.Object).toString().toUpper());
+                               }});
+    SetPropValue(View.get(), "Side", "sdTop");
+    Bindings.Add(View.get(), "Side", Model.get(), "Title");
+    Bindings.Add(View.get(), "Side", Other.get(), "Caption");
+    EXPECT_EQ(Model->GetTitle(), "SDTOP");
+    EXPECT_EQ(Other->GetCaption(), "sdTop");
+}
+
 TEST_F(PropertyBindings, LinesAreCopiedNotShared)
 {
     auto source = std::make_unique<TPanel>();
