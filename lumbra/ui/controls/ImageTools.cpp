@@ -29,6 +29,12 @@ const TPicture& RequirePicture(const TImage& image)
     return image.GetPicture();
 }
 
+bool Show(TImage& image, const std::optional<TPicture>& picture)
+{
+    image.SetPicture(picture.value_or(TPicture()));
+    return !image.GetPicture().IsEmpty();
+}
+
 QIcon RequireIcon(const QString& pictureName, const QString& askedFor)
 {
     const QIcon icon = FindPicture(pictureName);
@@ -69,13 +75,12 @@ TImageSignature TImageTools::GetImageFormat(const QString& fileName) const
 
 bool TImageTools::LoadImageFromBytes(TImage& image, const QByteArray& bytes) const
 {
-    image.SetPicture(TPicture::FromBytes(bytes).value_or(TPicture()));
-    return !image.GetPicture().IsEmpty();
+    return Show(image, TPicture::FromBytes(bytes));
 }
 
 bool TImageTools::LoadImageFromFile(TImage& image, const QString& fileName) const
 {
-    return LoadImageFromBytes(image, ReadFileBytes(fileName));
+    return Show(image, LoadPictureFromFile(fileName));
 }
 
 bool TImageTools::LoadImageFromBlobField(TImage& image, const TField& field) const
@@ -141,6 +146,38 @@ const IImageTools& ImageTools()
 {
     static const TImageTools tools;
     return tools;
+}
+
+std::optional<TPicture> LoadPictureFromStream(QIODevice& stream)
+{
+    stream.reset();
+    return TPicture::FromBytes(ReadBuffer(stream, stream.size()));
+}
+
+std::optional<TPicture> LoadPictureFromFile(const QString& fileName)
+{
+    return TPicture::FromBytes(ReadFileBytes(fileName));
+}
+
+bool LoadImageFromStream(TImage& image, QIODevice& stream)
+{
+    return Show(image, LoadPictureFromStream(stream));
+}
+
+void SaveImageToStream(const TImage& image, QIODevice& stream)
+{
+    stream.reset();
+    WriteBuffer(stream, RequirePicture(image).GetBytes());
+}
+
+QImage LoadBitmapFromStream(QIODevice& stream)
+{
+    return LoadPictureFromStream(stream).value_or(TPicture()).GetBitmap();
+}
+
+QImage LoadBitmapFromFile(const QString& fileName)
+{
+    return LoadPictureFromFile(fileName).value_or(TPicture()).GetBitmap();
 }
 
 QImage ScreenShot(TScreenShotArea area)

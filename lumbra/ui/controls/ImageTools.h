@@ -21,6 +21,7 @@ public:
     virtual TImageSignature GetImageFormat(QIODevice& stream) const = 0;
     virtual TImageSignature GetImageFormat(const TField& field) const = 0;
     virtual TImageSignature GetImageFormat(const QString& fileName) const = 0;
+    static TImageFormat GetImageFormat(const TImage& image) { return image.GetPicture().GetFormat(); }
     template <class Source>
     bool IsSupportedImage(Source&& source) const
     {
@@ -69,6 +70,14 @@ public:
 };
 
 const IImageTools& ImageTools();
+
+// A stream is read from its start. Data that is no picture gives nothing, false or an empty bitmap.
+std::optional<TPicture> LoadPictureFromStream(QIODevice& stream);
+std::optional<TPicture> LoadPictureFromFile(const QString& fileName);
+[[nodiscard]] bool LoadImageFromStream(TImage& image, QIODevice& stream);
+void SaveImageToStream(const TImage& image, QIODevice& stream);
+QImage LoadBitmapFromStream(QIODevice& stream);
+QImage LoadBitmapFromFile(const QString& fileName);
 
 enum class TScreenShotArea { ActiveWindow, Screen };
 

@@ -151,6 +151,28 @@ TEST(ImageTools, DamagedPictureCannotReplaceAStoredOne)
     EXPECT_EQ(photo.GetAsBytes(), OnePixelGif);
 }
 
+TEST(ImageTools, StreamsAreReadAndWrittenFromTheirStart)
+{
+    QBuffer source, target;
+    source.setData(OnePixelGif);
+    source.open(QIODevice::ReadOnly);
+    target.open(QIODevice::ReadWrite);
+    TImage image;
+    source.seek(5);
+    ASSERT_TRUE(LoadImageFromStream(image, source));
+    EXPECT_EQ(IImageTools::GetImageFormat(image), ifGIF);
+    EXPECT_EQ(LoadBitmapFromStream(source).pixel(0, 0), qRgb(255, 0, 0));
+
+    target.write("no picture");
+    EXPECT_TRUE(LoadBitmapFromStream(target).isNull());
+    SaveImageToStream(image, target);
+    EXPECT_EQ(target.data(), OnePixelGif);
+
+    const TTempFolder folder;
+    EXPECT_EQ(LoadBitmapFromFile(folder.Write("named.png", OnePixelGif)), image.GetPicture().GetBitmap());
+    EXPECT_THROW(LoadBitmapFromFile(folder.Path("missing.png")), EStreamError);
+}
+
 TEST(ImageTools, ProgramPicturesByName)
 {
     EXPECT_EQ(ImageTools().LoadBitmapFromRCData("pngLogo_128x128").size(), QSize(128, 128));
