@@ -86,7 +86,7 @@ void TCustomSynEdit::LinesReplaced(const TLineChange& change)
     const bool coloursMoved = FScanner.LinesReplaced(change);
     FView.InvalidateLines(change.Start.Line, rowsMoved || coloursMoved ? TEditorViewport::ToTheEnd : change.Start.Line);
     if (rowsMoved)
-        FView.InvalidateGutterFrom(change.Start.Line);
+        FView.InvalidateGutterLines(change.Start.Line, TEditorViewport::ToTheEnd);
     FMarks.LinesReplaced(change, GetLines().Count());
     FTextChanged = true;
 

@@ -192,6 +192,10 @@ public:
     QString GetWordAtRowCol(TBufferCoord position) const { return GetWords().WordAt(position); }
     QString GetWordAtCursor() const { return GetWordAtRowCol(FCaret); }
     QString GetWordAtMouse() const;
+    TBufferCoord NextWordPos() const { return GetWords().NextWordPosEx(FCaret); }
+    TBufferCoord PrevWordPos() const { return GetWords().PrevWordPosEx(FCaret); }
+    TBufferCoord WordStart() const { return GetWords().WordStartEx(FCaret); }
+    TBufferCoord WordEnd() const { return GetWords().WordEndEx(FCaret); }
     QString GetAdditionalIdentChars() const { return FAdditionalWordChars.Ident; }
     void SetAdditionalIdentChars(const QString& value) { FAdditionalWordChars.Ident = value; }
     QString GetAdditionalWordBreakChars() const { return FAdditionalWordChars.WordBreak; }
@@ -268,7 +272,9 @@ public:
     void InvalidateLines(int firstLine, int lastLine);
     void InvalidateLine(int line) { InvalidateLines(line, line); }
     void InvalidateSelection() { InvalidateLines(GetBlockBegin().Line, GetBlockEnd().Line); }
-    void InvalidateGutter();
+    void InvalidateGutterLines(int firstLine, int lastLine);
+    void InvalidateGutterLine(int line) { InvalidateGutterLines(line, line); }
+    void InvalidateGutter() { InvalidateGutterLines(1, TEditorViewport::ToTheEnd); }
 
     // ---- Behaviour
 

@@ -176,9 +176,9 @@ void TCustomSynEdit::InvalidateLines(int firstLine, int lastLine)
     Update([&] { FView.InvalidateLines(std::min(firstLine, lastLine), std::max(firstLine, lastLine)); });
 }
 
-void TCustomSynEdit::InvalidateGutter()
+void TCustomSynEdit::InvalidateGutterLines(int firstLine, int lastLine)
 {
-    Update([this] { FView.InvalidateGutterFrom(1); });
+    Update([&] { FView.InvalidateGutterLines(std::min(firstLine, lastLine), std::max(firstLine, lastLine)); });
 }
 
 void TCustomSynEdit::Repaint()

@@ -9,7 +9,7 @@ void TCaseChange::ChangeWord() const
     const TWordFinder words = FEditor.GetWords();
     TBufferCoord position = Caret();
     for (int step = 0; step < mostStepsBack && words.WordAt(position).isEmpty(); ++step)
-        position = words.PrevWordPos(position);
+        position = words.PrevWordPosEx(position);
     Change({words.WordAround(position)});
 }
 

@@ -60,7 +60,7 @@ void ExecuteEdit(TCustomSynEdit& editor, const TCommandCall& call)
     case ecDeleteLastChar: return typing.DeleteLastChar();
     case ecDeleteChar: return typing.DeleteChar();
     case ecDeleteWord: return typing.DeleteWord();
-    case ecDeleteLastWord: return typing.DeleteBackTo(editor.GetWords().PrevWordPos(caret));
+    case ecDeleteLastWord: return typing.DeleteBackTo(editor.PrevWordPos());
     case ecDeleteBOL: return typing.DeleteBackTo({1, caret.Line});
     case ecDeleteEOL: return typing.DeleteUpTo(editor.GetLines().EndOfLine(caret.Line));
     case ecDeleteLine: return typing.DeleteLine();

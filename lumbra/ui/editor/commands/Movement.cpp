@@ -14,8 +14,8 @@ void TMovement::Execute(TSynEditorCommand command, const TCommandData& data) con
     case ecDown: return FEditor.GoToRow(FEditor.GetDisplayY() + 1, FMove);
     case ecPageUp: return Page(-1);
     case ecPageDown: return Page(+1);
-    case ecWordLeft: return GoTo(FEditor.GetWords().PrevWordPos(Caret()));
-    case ecWordRight: return GoTo(FEditor.GetWords().NextWordPos(Caret()));
+    case ecWordLeft: return GoTo(FEditor.PrevWordPos());
+    case ecWordRight: return GoTo(FEditor.NextWordPos());
     case ecLineStart: return LineStart();
     case ecLineEnd: return LineEnd();
     case ecPageTop: return GoToCell(FEditor.GetDisplayX(), FEditor.GetTopLine());

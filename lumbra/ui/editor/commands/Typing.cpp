@@ -136,7 +136,7 @@ void TTyping::DeleteChar() const
 void TTyping::DeleteWord() const
 {
     const TBufferCoord caret = Caret();
-    TBufferCoord end = FEditor.GetWords().WordEnd(caret);
+    TBufferCoord end = FEditor.WordEnd();
     if (end <= caret) {
         const QString& line = FLines.Line(caret.Line);
         if (caret.Char > line.size())

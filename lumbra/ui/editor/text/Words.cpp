@@ -26,7 +26,7 @@ bool TWordFinder::IsWhiteChar(QChar c) const
     return c <= u' ' || (!IsIdentChar(c) && !IsWordBreakChar(c));
 }
 
-TBufferCoord TWordFinder::NextWordPos(TBufferCoord position) const
+TBufferCoord TWordFinder::NextWordPosEx(TBufferCoord position) const
 {
     position = FLines.Clamp(position);
     const QString& text = FLines.Line(position.Line);
@@ -39,7 +39,7 @@ TBufferCoord TWordFinder::NextWordPos(TBufferCoord position) const
     return {word < next.size() ? word + 1 : 1, position.Line + 1};
 }
 
-TBufferCoord TWordFinder::PrevWordPos(TBufferCoord position) const
+TBufferCoord TWordFinder::PrevWordPosEx(TBufferCoord position) const
 {
     position = FLines.Clamp(position);
     const QString& text = FLines.Line(position.Line);
@@ -49,14 +49,14 @@ TBufferCoord TWordFinder::PrevWordPos(TBufferCoord position) const
     return {SkipBackward(text, wordEnd, Ident()) + 1, position.Line};
 }
 
-TBufferCoord TWordFinder::WordStart(TBufferCoord position) const
+TBufferCoord TWordFinder::WordStartEx(TBufferCoord position) const
 {
     position = FLines.Clamp(position);
     const auto noBreak = [this](QChar c) { return !IsWordBreakChar(c); };
     return {SkipBackward(FLines.Line(position.Line), position.Char - 1, noBreak) + 1, position.Line};
 }
 
-TBufferCoord TWordFinder::WordEnd(TBufferCoord position) const
+TBufferCoord TWordFinder::WordEndEx(TBufferCoord position) const
 {
     return WordAround(position).End();
 }

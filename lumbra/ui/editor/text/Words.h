@@ -21,10 +21,10 @@ public:
     bool IsWordBreakChar(QChar c) const;
     bool IsWhiteChar(QChar c) const;
 
-    TBufferCoord NextWordPos(TBufferCoord position) const;
-    TBufferCoord PrevWordPos(TBufferCoord position) const;
-    TBufferCoord WordStart(TBufferCoord position) const;
-    TBufferCoord WordEnd(TBufferCoord position) const;
+    TBufferCoord NextWordPosEx(TBufferCoord position) const;
+    TBufferCoord PrevWordPosEx(TBufferCoord position) const;
+    TBufferCoord WordStartEx(TBufferCoord position) const;
+    TBufferCoord WordEndEx(TBufferCoord position) const;
     /// The identifier characters on both sides of `position`; it may be empty.
     TLineSpan WordAround(TBufferCoord position) const;
     /// Empty unless the character at `position` belongs to a word.

@@ -2,12 +2,15 @@
 
 #include "platform/ui/Color.h"
 
+#include <QFontMetrics>
 #include <QList>
 #include <QPixmap>
 
+#include <optional>
+
 enum TSynGutterBorderStyle { gbsNone, gbsMiddle, gbsRight };
 
-/// The strip left of the text, with marks and line numbers. The numbers have the editor's font.
+/// The strip left of the text, with marks and line numbers.
 struct TSynGutter {
     bool Visible = true;
     bool ShowLineNumbers = false;
@@ -20,20 +23,25 @@ struct TSynGutter {
     int RightOffset = 2;
 
     TColor Color = clBtnFace;
+    /// Without one, the numbers have the editor's font.
+    std::optional<QFont> Font = {};
     TColor FontColor = clWindowText;
     TSynGutterBorderStyle BorderStyle = gbsMiddle;
     TColor BorderColor = clWindow;
     bool Gradient = false;
     TColor GradientStartColor = clWindow;
     TColor GradientEndColor = clBtnFace;
+    /// How many bands of one colour it is made of.
+    int GradientSteps = 48;
     Qt::CursorShape Cursor = Qt::ArrowCursor;
 
-    int RealWidth(int charWidth, int lineCount) const
+    int RealWidth(int editorCharWidth, int lineCount) const
     {
         constexpr int border = 2;
         if (!Visible || !ShowLineNumbers)
             return Visible ? std::max(Width, 0) : 0;
         const int digits = std::max(DigitCount, AutoSize ? int(QString::number(lineCount).size()) : 0);
+        const int charWidth = Font ? QFontMetrics(*Font).horizontalAdvance(u'0') : editorCharWidth;
         return std::max(LeftOffset + digits * charWidth + RightOffset + border, 0);
     }
 };

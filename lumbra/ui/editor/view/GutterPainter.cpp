@@ -8,6 +8,20 @@ namespace {
 
 constexpr int BorderWidth = 2;
 
+void PaintGradient(QPainter& painter, const QRect& strip, const TSynGutter& gutter)
+{
+    const QColor start = ToQColor(gutter.GradientStartColor);
+    const QColor end = ToQColor(gutter.GradientEndColor);
+    const int steps = std::max(std::min(gutter.GradientSteps, strip.width()), 2);
+    for (int step = 0; step < steps; ++step) {
+        const auto between = [&](int from, int to) { return from + (to - from) * step / (steps - 1); };
+        const QColor color(between(start.red(), end.red()), between(start.green(), end.green()),
+                           between(start.blue(), end.blue()));
+        const int left = strip.width() * step / steps;
+        painter.fillRect(left, strip.top(), strip.width() * (step + 1) / steps - left, strip.height(), color);
+    }
+}
+
 } // namespace
 
 void TGutterPainter::Paint(const QRect& area)
@@ -37,13 +51,10 @@ void TGutterPainter::PaintBackground(const QRect& area)
 {
     const TSynGutter& gutter = FEditor.GetGutter();
     const int width = FEditor.GetView().GutterWidth();
-    if (gutter.Gradient) {
-        QLinearGradient gradient(0, 0, width, 0);
-        gradient.setStops({{0, ToQColor(gutter.GradientStartColor)}, {1, ToQColor(gutter.GradientEndColor)}});
-        FPainter.fillRect(area, gradient);
-    } else {
+    if (gutter.Gradient)
+        PaintGradient(FPainter, {0, area.top(), width, area.height()}, gutter);
+    else
         FPainter.fillRect(area, ToQColor(gutter.Color));
-    }
     if (gutter.BorderStyle != gbsNone) {
         const int x = width - (gutter.BorderStyle == gbsMiddle ? BorderWidth : 1);
         FPainter.fillRect(x, area.top(), 1, area.height(), ToQColor(gutter.BorderColor));
@@ -54,9 +65,12 @@ void TGutterPainter::PaintLineNumber(int line, const QRect& room)
 {
     QString text = QString::number(line);
     FEditor.OnGutterGetText(&FEditor, line, text);
+    const TSynGutter& gutter = FEditor.GetGutter();
     const TCellMetrics& metrics = FEditor.GetMetrics();
-    FPainter.setFont(metrics.FontFor({}));
-    FPainter.setPen(ToQColor(FEditor.GetGutter().FontColor));
+    FPainter.setFont(gutter.Font.value_or(metrics.FontFor({})));
+    FPainter.setPen(ToQColor(gutter.FontColor));
+    if (gutter.Font)
+        return FPainter.drawText(room, Qt::AlignRight | Qt::AlignVCenter, text);
     const int width = FEditor.GetLayout().CellsOf(text) * metrics.CharWidth();
     FPainter.drawText(room.width() - width, room.top() + metrics.Baseline(), text);
 }

@@ -95,10 +95,10 @@ int TEditorViewport::RowToShow(int row, TCaretPlacing placing) const
     return row < FOrigin.Row || placing == TCaretPlacing::Middle ? row - std::max(rows / 2, 1) + 1 : FOrigin.Row;
 }
 
-void TEditorViewport::InvalidateLines(int firstLine, int lastLine)
+void TEditorViewport::Include(std::optional<TLineRange>& range, TLineRange lines)
 {
-    const TLineRange before = FInvalidLines.value_or(TLineRange{firstLine, lastLine});
-    FInvalidLines = {std::min(before.First, firstLine), std::max(before.Last, lastLine)};
+    const TLineRange before = range.value_or(lines);
+    range = {std::min(before.First, lines.First), std::max(before.Last, lines.Last)};
 }
 
 void TEditorViewport::ShowChanges()
@@ -113,7 +113,8 @@ void TEditorViewport::ShowChanges()
     } else {
         window.update(FShownCaret);
         ScrollPixels();
-        window.update(AreaOf({FGutterInvalidFrom, ToTheEnd}, {0, 0, FGutterWidth, window.height()}));
+        if (FInvalidGutterLines)
+            window.update(AreaOf(*FInvalidGutterLines, {0, 0, FGutterWidth, window.height()}));
         if (FInvalidLines)
             RepaintLines(*FInvalidLines);
         RepaintSelectionChange(before.Selection, FShownState.Selection);
@@ -124,7 +125,7 @@ void TEditorViewport::ShowChanges()
         window.update(caret);
     }
     FInvalidLines.reset();
-    FGutterInvalidFrom = ToTheEnd;
+    FInvalidGutterLines.reset();
     FShownOrigin = FOrigin;
     FShownCaret = caret;
     RestartBlinking();

@@ -45,8 +45,8 @@ public:
     void Reveal(TDisplayCoord cell, TCaretPlacing placing);
 
     /// Their text, not their gutter.
-    void InvalidateLines(int firstLine, int lastLine);
-    void InvalidateGutterFrom(int line) { FGutterInvalidFrom = std::min(FGutterInvalidFrom, line); }
+    void InvalidateLines(int firstLine, int lastLine) { Include(FInvalidLines, {firstLine, lastLine}); }
+    void InvalidateGutterLines(int firstLine, int lastLine) { Include(FInvalidGutterLines, {firstLine, lastLine}); }
     void InvalidateAll() { FAllInvalid = true; }
     void ShowChanges();
 
@@ -62,6 +62,7 @@ private:
         int Last;
     };
 
+    static void Include(std::optional<TLineRange>& range, TLineRange lines);
     int RowToShow(int row, TCaretPlacing placing) const;
     void ScrollPixels();
     /// The part of `strip` that shows these lines.
@@ -78,7 +79,7 @@ private:
     TDisplayCoord FOrigin;
 
     bool FAllInvalid = true;
-    int FGutterInvalidFrom = ToTheEnd;
+    std::optional<TLineRange> FInvalidGutterLines;
     std::optional<TLineRange> FInvalidLines;
     /// What the pixels stand for once Qt has painted all that it was asked to.
     TDisplayCoord FShownOrigin;

@@ -31,6 +31,35 @@ TEST_F(View, ColumnsAndCharactersAreConvertedBothWays)
     }
 }
 
+TEST_F(View, TheGutterHasItsOwnFontAndAGradientInSteps)
+{
+    Load("a");
+    TSynGutter gutter{.ShowLineNumbers = true,
+                      .FontColor = RGB(0, 255, 0),
+                      .BorderStyle = gbsNone,
+                      .Gradient = true,
+                      .GradientStartColor = RGB(200, 0, 0),
+                      .GradientEndColor = RGB(0, 0, 100),
+                      .GradientSteps = 3};
+    const auto show = [&] {
+        Editor.SetGutter(gutter);
+        return Editor.viewport()->grab({0, 0, Editor.GetView().GutterWidth(), 2 * Editor.GetLineHeight()}).toImage();
+    };
+    const QImage plain = show();
+    QList<QRgb> bands;
+    for (int x = 0; x < plain.width(); ++x) {
+        if (const QRgb color = plain.pixel(x, plain.height() - 1); !bands.endsWith(color))
+            bands.append(color);
+    }
+    EXPECT_EQ(bands, (QList{qRgb(200, 0, 0), qRgb(100, 0, 50), qRgb(0, 0, 100)}));
+
+    gutter.Font = QFont("DejaVu Sans Mono", 6);
+    const QImage small = show();
+    EXPECT_LT(small.width(), plain.width());
+    gutter.Font->setUnderline(true);
+    EXPECT_NE(show(), small);
+}
+
 TEST_F(View, LettersStayOnTheirCellsAtEverySize)
 {
     Editor.SetOption(eoNoCaret, true);
