@@ -55,7 +55,7 @@ TStatusTexts::TStatusTexts(TLumbraMainViewModel& main) : FMain(main)
     // An alias or the current table may have been renamed.
     main.GetMetadataList()->AddObserver(
         TZentCollectionNotifyEvent(this, [this](QObject*, QObject*, auto) { QueueDescriptions(); }));
-    UpdateDescriptions();
+    UpdateStatusDescriptions();
 }
 
 void TStatusTexts::MainChanged(QObject*, const QString& propertyName)
@@ -70,10 +70,10 @@ void TStatusTexts::MainChanged(QObject*, const QString& propertyName)
 
 void TStatusTexts::QueueDescriptions()
 {
-    FAsync->DoAfter({this, &TStatusTexts::UpdateDescriptions}, DescriptionDelay, toIfNotQueued);
+    FAsync->DoAfter({this, &TStatusTexts::UpdateStatusDescriptions}, DescriptionDelay, toIfNotQueued);
 }
 
-void TStatusTexts::UpdateDescriptions()
+void TStatusTexts::UpdateStatusDescriptions()
 {
     const TDLSQLiteDatabase* database = FMain.CurrentDatabase();
     if (database && database->IsBusy())
@@ -85,16 +85,16 @@ void TStatusTexts::UpdateDescriptions()
 
 void TStatusTexts::QueueRecordNumber()
 {
-    FAsync->DoLater({this, &TStatusTexts::UpdateRecordNumber}, toIfNotQueued);
+    FAsync->DoLater({this, &TStatusTexts::UpdateRecordNumberStatus}, toIfNotQueued);
 }
 
-void TStatusTexts::UpdateRecordNumber()
+void TStatusTexts::UpdateRecordNumberStatus()
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FMain.GetCurrentDataSet());
     if (!rows)
         return;
     if (rows->GetDatabase() && rows->GetDatabase()->IsBusy())
-        return FAsync->DoAfter({this, &TStatusTexts::UpdateRecordNumber}, DescriptionDelay, toIfNotQueued);
+        return FAsync->DoAfter({this, &TStatusTexts::UpdateRecordNumberStatus}, DescriptionDelay, toIfNotQueued);
     const bool shown = rows->GetActive() && FMain.Settings().GetShowResults() != srText;
     FMain.SetRecordNumberStatus(shown ? DescribeRecord(*rows) : QString());
 }

@@ -15,9 +15,9 @@ public:
 private:
     void MainChanged(QObject* sender, const QString& propertyName);
     void QueueDescriptions();
-    void UpdateDescriptions();
+    void UpdateStatusDescriptions();
     void QueueRecordNumber();
-    void UpdateRecordNumber();
+    void UpdateRecordNumberStatus();
 
     TLumbraMainViewModel& FMain;
     /// Listens to the current dataset.

@@ -21,7 +21,7 @@ TRowsViewModel::TRowsViewModel(std::unique_ptr<TDLSQLDataSet> dataSet, const IDa
     FDataSet->SetCacheBlobs(false);
     FAsync->DoEvery(
         [this] {
-            Guard([this] { Poll(); });
+            Guard([this] { CheckAutoRefresh(); });
             return true;
         },
         PollInterval);
@@ -69,7 +69,7 @@ void TRowsViewModel::OptionChanged()
 void TRowsViewModel::MetadataChange(QObject*)
 {
     // Not now: the change may be a post or a delete of the grid's own that the dataset has yet to count.
-    FAsync->DoLater({this, &TRowsViewModel::Poll}, toIfNotQueued);
+    FAsync->DoLater({this, &TRowsViewModel::CheckAutoRefresh}, toIfNotQueued);
 }
 
 void TRowsViewModel::Refresh(QObject*)
@@ -99,7 +99,7 @@ void TRowsViewModel::QueueRefresh()
         return;
     FRefreshPending = true;
     FPause = {};
-    FAsync->DoLater({this, &TRowsViewModel::Poll}, toIfNotQueued);
+    FAsync->DoLater({this, &TRowsViewModel::CheckAutoRefresh}, toIfNotQueued);
 }
 
 TRowsViewModel::TVersions TRowsViewModel::GetVersions() const
@@ -109,7 +109,7 @@ TRowsViewModel::TVersions TRowsViewModel::GetVersions() const
             database.GetTotalChanges() - FDataSet->GetPostedChanges(), database.GetRollbackCount()};
 }
 
-void TRowsViewModel::Poll()
+void TRowsViewModel::CheckAutoRefresh()
 {
     if (!CanRefresh() || FWindow.IsEditingInGrid())
         return;

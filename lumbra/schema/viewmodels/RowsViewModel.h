@@ -74,7 +74,7 @@ private:
 
     TVersions GetVersions() const;
     void OptionChanged();
-    void Poll();
+    void CheckAutoRefresh();
     bool CanRefresh() const;
     bool ShouldRefreshInPlace(const TVersions& versions) const;
     void RunRefresh();

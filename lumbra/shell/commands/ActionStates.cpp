@@ -98,7 +98,7 @@ void TActionStates::Update()
     const auto trace = TLogging::BeginProc("TLumbraMainViewModel.EnableActions");
     FUpdatePending = false;
     const TCommandState state = ReadCommandState(FMain);
-    UpdateCaptions(state);
+    UpdateActionCaptions(state);
     for (const auto& [row, action, shortcut, enabled] : FEntries) {
         if (enabled)
             action->SetEnabled(enabled(state));
@@ -107,7 +107,7 @@ void TActionStates::Update()
     }
 }
 
-void TActionStates::UpdateCaptions(const TCommandState& state) const
+void TActionStates::UpdateActionCaptions(const TCommandState& state) const
 {
     const QObject* object = FMain.GetCurrentObject();
     const auto forTables = [&](const QString& one, const QString& several) {

@@ -39,7 +39,7 @@ private:
 
     int IndexOf(const QString& name) const;
     void UpdateWhenFree();
-    void UpdateCaptions(const TCommandState& state) const;
+    void UpdateActionCaptions(const TCommandState& state) const;
     void MainChanged(QObject* sender, const QString& propertyName);
     void ActionChanged(QObject* sender, const QString& propertyName);
 

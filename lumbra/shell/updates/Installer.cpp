@@ -46,7 +46,7 @@ QString TInstaller::FileName() const
     return FFolder.filePath(name);
 }
 
-bool TInstaller::Download(const TTransferOptions& options)
+bool TInstaller::DownloadInstaller(const TTransferOptions& options)
 {
     qint64 length = 0;
     FClient.Options = options;
@@ -75,7 +75,7 @@ std::optional<QByteArray> TInstaller::Fetch(const QString& url)
     }
 }
 
-bool TInstaller::MatchesMD5()
+bool TInstaller::CheckMD5()
 {
     const std::optional<QByteArray> text = FInfo.UrlMD5.isEmpty() ? std::nullopt : Fetch(FInfo.UrlMD5);
     return text && text->toLower().startsWith(FileMD5(FileName()) + ' ');

@@ -17,8 +17,8 @@ public:
 
     /// False also for a reply that does not say how long it is. The options serve the later requests too, but
     /// those report no progress.
-    bool Download(const TTransferOptions& options);
-    bool MatchesMD5();
+    bool DownloadInstaller(const TTransferOptions& options);
+    bool CheckMD5();
     /// It bears the publisher's signature, and is our package in the announced version.
     bool IsGenuine();
     /// For the desktop's installer, which reads it after this program has ended.

@@ -84,7 +84,7 @@ void TfrmWebUpdate::UpdateButtonClick(QObject*)
         return;
     FManualDownloadLabel->hide();
     try {
-        if (DownloadAndInstall())
+        if (DoDownload())
             SetModalResult(mrOk);
     } catch (...) {
         ShowFailure(Localize("Error downloading new version."));
@@ -92,7 +92,7 @@ void TfrmWebUpdate::UpdateButtonClick(QObject*)
     }
 }
 
-bool TfrmWebUpdate::DownloadAndInstall()
+bool TfrmWebUpdate::DoDownload()
 {
     SetDownloading(true);
     const auto idle = qScopeGuard([this] { SetDownloading(false); });
@@ -108,8 +108,8 @@ bool TfrmWebUpdate::DownloadAndInstall()
 
     TInstaller installer(FInfo, FLatestVersion);
     FFileTextLabel->setText(Localize("Downloading file %s", installer.FileName()));
-    const bool downloaded = installer.Download({.IsCancelled = isCancelled, .OnProgress = showProgress});
-    const bool intact = downloaded && installer.MatchesMD5();
+    const bool downloaded = installer.DownloadInstaller({.IsCancelled = isCancelled, .OnProgress = showProgress});
+    const bool intact = downloaded && installer.CheckMD5();
     const bool genuine = intact && installer.IsGenuine();
     if (FAborting) {
         ShowFailure(Localize("Download aborted."));

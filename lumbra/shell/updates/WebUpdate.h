@@ -22,7 +22,7 @@ private:
     QWidget* CreateVersionBox(const QString& installedVersion);
     void UpdateButtonClick(QObject* sender);
     /// True when the desktop has the package.
-    bool DownloadAndInstall();
+    bool DoDownload();
     bool RunInstaller(TInstaller& installer);
     void SetDownloading(bool value);
     /// With the link beside it.
