@@ -6,7 +6,11 @@
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
 
+#include <cmath>
+
 namespace {
+
+constexpr TFieldTypes WholeFieldTypes{ftInteger, ftLargeint, ftBoolean};
 
 template <class Value>
 QVariant OrNull(std::optional<Value> value)
@@ -21,6 +25,17 @@ qsizetype CountDecimals(QStringView text)
     while (point >= 0 && text.endsWith(u'0'))
         text.chop(1);
     return point < 0 ? 0 : text.size() - point - 1;
+}
+
+bool HasMoreDigitsThanAFloat(QStringView text)
+{
+    constexpr int SureDigits = std::numeric_limits<double>::digits10;
+    int counted = 0;
+    for (const QChar c : text) {
+        if (c.isDigit() && (counted > 0 || c != u'0') && ++counted > SureDigits && c != u'0')
+            return true;
+    }
+    return false;
 }
 
 std::optional<qint64> WholeDecimal(const QString& text)
@@ -40,19 +55,22 @@ std::optional<TDateTime> ExactDateTime(const QString& text, TFieldType type)
 
 } // namespace
 
-TZentAdoField::TZentAdoField(TOdbcColumn column)
+TZentAdoField::TZentAdoField(TOdbcColumn column, TColumnTyping typing)
     : FColumn(std::move(column)),
       FSourceType(ADOTypeToFieldType(SQLTypeToADOType(FColumn.SQLType), FColumn.Size, FColumn.Scale)),
-      FColumnType(DataTypeToSupportedDataType(FSourceType)), FValueType(FColumnType)
+      FColumnType(DataTypeToSupportedDataType(FSourceType)), FValueType(FColumnType),
+      FReadsNumbersAsText(
+          DecimalFieldTypes.Contains(FSourceType) ||
+          (typing == TColumnTyping::Loose && (WholeFieldTypes.Contains(FColumnType) || FSourceType == ftFloat)))
 {}
 
 void TZentAdoField::Read(TOdbcRecordset& recordset, int column)
 {
     FValueType = FColumnType;
-    if (TFieldTypes{ftInteger, ftLargeint, ftBoolean}.Contains(FColumnType))
+    if (WholeFieldTypes.Contains(FColumnType) && !FReadsNumbersAsText)
         FValue = OrNull(recordset.GetInteger(column));
-    else if (FSourceType == ftFloat)
-        FValue = OrNull(recordset.GetFloat(column));
+    else if (FSourceType == ftFloat && !FReadsNumbersAsText)
+        SetFromFloat(recordset.GetFloat(column));
     else if (FColumnType == ftBlob)
         FValue = OrNull(recordset.GetBytes(column));
     else if (const std::optional<QString> text = recordset.GetText(column))
@@ -61,17 +79,34 @@ void TZentAdoField::Read(TOdbcRecordset& recordset, int column)
         FValue.clear();
 }
 
+void TZentAdoField::SetFromFloat(std::optional<double> number)
+{
+    FValue = OrNull(number);
+    // SQLite would store it as NULL.
+    if (number && std::isnan(*number))
+        std::tie(FValue, FValueType) = std::pair(QString("NaN"), ftWideString);
+}
+
+void TZentAdoField::SetFromNumberText(const QString& text)
+{
+    const std::optional<qint64> whole = WholeDecimal(text);
+    if (whole)
+        std::tie(FValue, FValueType) = std::pair(*whole, ftLargeint);
+    else if (const std::optional<double> number = TryStrToFloat(text))
+        std::tie(FValue, FValueType) = std::pair(*number, ftFloat);
+    else
+        FValueType = ftWideString;
+    // A column with decimals is declared FLOAT, and makes floats of whole numbers too.
+    if (DecimalFieldTypes.Contains(FSourceType) && !(whole && FColumn.Scale == 0))
+        FHasLongNumbers = FHasLongNumbers || HasMoreDigitsThanAFloat(text);
+}
+
 /// What cannot be read as a value of the column's type stays the text that it is.
 void TZentAdoField::SetFromText(const QString& text)
 {
     FValue = text;
-    if (DecimalFieldTypes.Contains(FSourceType)) {
-        if (const std::optional<qint64> whole = WholeDecimal(text))
-            std::tie(FValue, FValueType) = std::pair(*whole, ftLargeint);
-        else if (const std::optional<double> number = TryStrToFloat(text))
-            FValue = *number;
-        else
-            FValueType = ftWideString;
+    if (FReadsNumbersAsText) {
+        SetFromNumberText(text);
     } else if (DateTimeFieldTypes.Contains(FColumnType)) {
         if (const std::optional<TDateTime> moment = ExactDateTime(text, FColumnType))
             FValue = VarFrom(*moment);
@@ -86,8 +121,9 @@ TZentAdoDataSet::TZentAdoDataSet(TOdbcConnectionRef connection, QString sql)
     : FConnection(std::move(connection)), FSQL(std::move(sql))
 {
     ExecuteCommand();
+    const auto typing = FConnection->GetDBMSName() == u"SQLite" ? TColumnTyping::Loose : TColumnTyping::Strict;
     for (const TOdbcColumn& column : FRecordset->GetColumns())
-        FFields.emplace_back(column);
+        FFields.emplace_back(column, typing);
     Fetch();
 }
 
@@ -99,7 +135,7 @@ void TZentAdoDataSet::ExecuteCommand()
 
 void TZentAdoDataSet::Fetch()
 {
-    FEof = !FRecordset->Fetch();
+    FEof = FFields.empty() || !FRecordset->Fetch();
     for (int index = 0; !FEof && index < GetFieldCount(); ++index)
         FFields[index].Read(*FRecordset, index + 1);
 }

@@ -1,7 +1,6 @@
 #include "lumbra/dataio/ado/ADODatabase.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/dataio/ado/ADODataSet.h"
 #include "lumbra/dataio/ado/DataLinks.h"
 #include "platform/rtl/Localize.h"
 
@@ -71,12 +70,12 @@ QString TADODatabase::QuoteTableName(const QString& tableName) const
     return QuoteQualifiedName(name.Schema, name.Name);
 }
 
-std::unique_ptr<IZentDataSet> TADODatabase::ExecuteCommand(const QString& sql)
+std::unique_ptr<TZentAdoDataSet> TADODatabase::ExecuteCommand(const QString& sql)
 {
     return std::make_unique<TZentAdoDataSet>(FConnection.GetConnectionObject(), sql);
 }
 
-std::unique_ptr<IZentDataSet> TADODatabase::OpenTableIntf(const QString& tableName)
+std::unique_ptr<TZentAdoDataSet> TADODatabase::OpenTableIntf(const QString& tableName)
 {
     std::exception_ptr firstFailure;
     for (std::size_t attempt = 0; attempt < std::size(QuotePairs); ++attempt) {

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "lumbra/dataio/ado/Odbc.h"
+#include "lumbra/dataio/ado/ADODataSet.h"
 #include "lumbra/sqlite/BaseDatabase.h"
-#include "lumbra/sqlite/dataset/ZentDataSet.h"
 
 /// The connection to a data source, which is reached through ODBC. Main thread only; failures raise EADOError.
 class TADOConnection {
@@ -49,10 +48,10 @@ public:
     QString QuoteQualifiedName(const QString& schema, const QString& name) const;
     /// Takes an identifier, which may be quoted and have a schema.
     QString QuoteTableName(const QString& tableName) const;
-    std::unique_ptr<IZentDataSet> ExecuteCommand(const QString& sql);
+    std::unique_ptr<TZentAdoDataSet> ExecuteCommand(const QString& sql);
     /// Tries each pair of quotes in turn. When none serves, the first failure is raised: the others only complain
     /// about their quotes.
-    std::unique_ptr<IZentDataSet> OpenTableIntf(const QString& tableName);
+    std::unique_ptr<TZentAdoDataSet> OpenTableIntf(const QString& tableName);
 
 protected:
     void DoConnect() override;

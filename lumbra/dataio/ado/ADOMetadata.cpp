@@ -70,6 +70,38 @@ QList<TADOItem> ListTables(const TOdbcConnectionRef& connection)
     return tables;
 }
 
+/// The drivers of these two report a partial index as a full one, which, when it is unique, refuses valid rows.
+const std::map<QString, QString> PartialIndexQueries = {
+    {"PostgreSQL", "select n.nspname, c.relname from pg_catalog.pg_index i join pg_catalog.pg_class c on c.oid = "
+                   "i.indexrelid join pg_catalog.pg_namespace n on n.oid = c.relnamespace where i.indpred is not null"},
+    {"SQLite", "select '', i.name from sqlite_master t, pragma_index_list(t.name) i where i.partial"},
+};
+
+QList<TQualifiedName> ListPartialIndexes(const TOdbcConnectionRef& connection, QStringList& errors)
+{
+    const auto query = PartialIndexQueries.find(connection->GetDBMSName());
+    if (query == PartialIndexQueries.end())
+        return {};
+    QList<TQualifiedName> indexes;
+    try {
+        TOdbcRecordset rows(connection);
+        rows.Execute(query->second);
+        while (rows.Fetch())
+            indexes.append({TextOf(rows, 1), TextOf(rows, 2)});
+    } catch (const EADOError& failure) {
+        errors.append(Localize("Could not tell which indexes have a condition: %s", failure.Message()));
+    }
+    return indexes;
+}
+
+void MarkPartialIndexes(const TADOTableInfo& table, const QList<TQualifiedName>& partialIndexes)
+{
+    for (TBaseIndexInfo* index : *table.GetIndexes()) {
+        if (partialIndexes.contains(TQualifiedName{table.GetTableSchema(), UnquoteIdentifier(index->GetIndexName())}))
+            CheckedCast<TADOIndexInfo>(index)->SetIsPartial(true);
+    }
+}
+
 std::unique_ptr<TADOTableInfo> CreateTableInfo(const TADOItem& item)
 {
     auto table = std::make_unique<TADOTableInfo>();
@@ -182,6 +214,7 @@ void TADOMetadata::RefreshTables(QStringList& errors)
     for (TBaseTableInfo* table : *GetTables())
         gone.insert(table->GetName(), table);
 
+    const QList<TQualifiedName> partialIndexes = ListPartialIndexes(connection, errors);
     for (const TADOItem& item : ListTables(connection)) {
         if (item.IsSystem && !GetIncludeSystemTables())
             continue;
@@ -190,6 +223,7 @@ void TADOMetadata::RefreshTables(QStringList& errors)
         auto* table = known ? CheckedCast<TADOTableInfo>(known) : GetTables()->Add(std::move(fresh));
         try {
             table->RefreshSchema(connection, *TypeMappings);
+            MarkPartialIndexes(*table, partialIndexes);
         } catch (const EADOError& failure) {
             errors.append(
                 Localize("Error refreshing schema for table \"%s\": %s", table->GetName(), failure.Message()));

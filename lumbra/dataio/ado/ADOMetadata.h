@@ -8,7 +8,7 @@ class TDLTypeMappings;
 /// An index of a data source's table. An entry that is an expression has its text, or nothing, for a name.
 class TADOIndexInfo : public TBaseIndexInfo {
     Q_OBJECT
-    /// It covers only the rows that meet a condition. Not every driver tells: that of PostgreSQL doesn't.
+    /// It covers only the rows that meet a condition. Not every driver tells.
     PUBLISHED(bool, IsPartial)
 
 public:

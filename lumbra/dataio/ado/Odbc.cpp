@@ -3,6 +3,7 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QStringDecoder>
 #include <QStringList>
 
 #include <sql.h>
@@ -13,6 +14,8 @@ namespace {
 static_assert(sizeof(SQLWCHAR) == sizeof(QChar) && SQL_SUCCESS == 0);
 
 constexpr SQLSMALLINT MostCharacters = 2048;
+/// The window waits while a connection is made, and a server that is silent would keep it waiting for ever.
+constexpr SQLULEN LoginSeconds = 15;
 
 QString FromBuffer(const SQLCHAR* text)
 {
@@ -74,6 +77,8 @@ bool TOdbcHandle::CheckUnusual(short result) const
 TOdbcConnection::TOdbcConnection(const QString& connectionString)
     : FEnvironment(SQL_HANDLE_ENV), FConnection(SQL_HANDLE_DBC, &FEnvironment)
 {
+    FConnection.Check(SQLSetConnectAttr(FConnection.Get(), SQL_ATTR_LOGIN_TIMEOUT,
+                                        reinterpret_cast<SQLPOINTER>(LoginSeconds), SQL_IS_UINTEGER));
     TArgument text(connectionString);
     FConnection.Check(
         SQLDriverConnect(FConnection.Get(), nullptr, text, text.Size(), nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
@@ -86,12 +91,27 @@ TOdbcConnection::~TOdbcConnection()
     SQLDisconnect(FConnection.Get());
 }
 
+QString TOdbcConnection::GetInfo(unsigned short what) const
+{
+    SQLCHAR text[MostCharacters] = {};
+    SQLSMALLINT size = 0;
+    FConnection.Check(SQLGetInfo(FConnection.Get(), what, text, sizeof text, &size));
+    return FromBuffer(text);
+}
+
+QString TOdbcConnection::GetDBMSName() const
+{
+    return GetInfo(SQL_DBMS_NAME);
+}
+
+QString TOdbcConnection::GetDatabaseName() const
+{
+    return GetInfo(SQL_DATABASE_NAME);
+}
+
 QString TOdbcConnection::GetIdentifierQuote() const
 {
-    SQLCHAR quote[8] = {};
-    SQLSMALLINT size = 0;
-    FConnection.Check(SQLGetInfo(FConnection.Get(), SQL_IDENTIFIER_QUOTE_CHAR, quote, sizeof quote, &size));
-    return Trim(FromBuffer(quote));
+    return Trim(GetInfo(SQL_IDENTIFIER_QUOTE_CHAR));
 }
 
 void TOdbcConnection::BeginTransaction()
@@ -218,7 +238,34 @@ std::optional<double> TOdbcRecordset::GetFloat(int column)
 
 std::optional<QString> TOdbcRecordset::GetText(int column)
 {
-    return GetPieces<QString>(column, SQL_C_WCHAR, sizeof(SQLWCHAR));
+    TOdbcTextForm& form = FConnection->TextForm;
+    if (form == TOdbcTextForm::Utf8)
+        return GetUtf8Text(column);
+    try {
+        std::optional<QString> text = GetPieces<QString>(column, SQL_C_WCHAR, sizeof(SQLWCHAR));
+        if (text)
+            form = TOdbcTextForm::Utf16;
+        return text;
+    } catch (const EADOError&) {
+        if (form == TOdbcTextForm::Utf16)
+            throw;
+    }
+    form = TOdbcTextForm::Utf8;
+    return GetUtf8Text(column);
+}
+
+std::optional<QString> TOdbcRecordset::GetUtf8Text(int column)
+{
+    const std::optional<QByteArray> bytes = GetPieces<QByteArray>(column, SQL_C_CHAR, sizeof(SQLCHAR));
+    if (!bytes)
+        return std::nullopt;
+    QStringDecoder decoder(QStringDecoder::Utf8,
+                           QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
+    const QString text = decoder(*bytes);
+    if (decoder.hasError())
+        throw EADOError(Localize("The ODBC driver has given a text that is no UTF-8. Use its Unicode version."));
+    // A null string would be stored as NULL.
+    return text.isNull() ? "" : text;
 }
 
 std::optional<QByteArray> TOdbcRecordset::GetBytes(int column)

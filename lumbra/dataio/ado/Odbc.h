@@ -33,13 +33,22 @@ private:
     void* FHandle = nullptr;
 };
 
+/// How a driver hands over texts. Some refuse UTF-16, which shows only when the first text is read.
+enum class TOdbcTextForm { Unknown, Utf16, Utf8 };
+
 /// An open connection. Its recordsets keep it alive.
 class TOdbcConnection {
 public:
     explicit TOdbcConnection(const QString& connectionString);
     ~TOdbcConnection();
 
+    TOdbcTextForm TextForm = TOdbcTextForm::Unknown;
+
     const TOdbcHandle& Handle() const { return FConnection; }
+    /// The product behind the driver: "PostgreSQL", "SQLite".
+    QString GetDBMSName() const;
+    /// For SQLite the name of the file.
+    QString GetDatabaseName() const;
     /// Empty where names cannot be quoted.
     QString GetIdentifierQuote() const;
     void BeginTransaction();
@@ -47,6 +56,7 @@ public:
     void Rollback();
 
 private:
+    QString GetInfo(unsigned short what) const;
     void EndTransaction(short how);
 
     TOdbcHandle FEnvironment;
@@ -86,6 +96,7 @@ public:
     std::optional<QByteArray> GetBytes(int column);
 
 private:
+    std::optional<QString> GetUtf8Text(int column);
     template <class Number>
     std::optional<Number> GetNumber(int column, short type);
     template <class Value>

@@ -28,6 +28,11 @@ bool IsOverColumns(const TADOTableInfo& table, const TBaseIndexInfo& index)
     return true;
 }
 
+QString PrefixedIndexName(const QString& tableName, const QString& indexName)
+{
+    return tableName + u'_' + indexName;
+}
+
 } // namespace
 
 void TADOToSQLiteDb::SetSourceMetadata(TADOMetadata* value)
@@ -123,7 +128,8 @@ void TADOToSQLiteDb::CreateTable(const TADOTableInfo& table)
 void TADOToSQLiteDb::CreateIndex(const TADOTableInfo& table, TBaseIndexInfo& index)
 {
     const QString tableName = DestTableName(table);
-    const QString name = (FOptions.PrefixIndexName ? tableName + u'_' : "") + UnquoteIdentifier(index.GetIndexName());
+    const QString ownName = UnquoteIdentifier(index.GetIndexName());
+    const QString name = FOptions.PrefixIndexName ? PrefixedIndexName(tableName, ownName) : ownName;
     if (!IsOverColumns(table, index) || CheckedCast<TADOIndexInfo>(&index)->GetIsPartial())
         return DoLog("Left out an index with an expression or a condition", index.GetIndexName());
     if (StartsText(u"sqlite_", name))
@@ -139,10 +145,15 @@ void TADOToSQLiteDb::CopyTableData(const TADOTableInfo& table)
     const QString destName = QuoteName(MainSchemaName, DestTableName(table));
     qint64 copied = 0;
     const auto reportLast = qScopeGuard([&] { Guard([&] { OnTableProgress(this, shownName, copied, copied); }); });
-    for (const auto rows = FSourceMetadata->GetDatabase()->OpenTableIntf(table.GetName()); !rows->Eof(); rows->Next()) {
+    const auto rows = FSourceMetadata->GetDatabase()->OpenTableIntf(table.GetName());
+    for (; !rows->Eof(); rows->Next()) {
         DestDatabase().InsertCurrentRecord(*rows, destName);
         if (++copied % RowsPerProgress == 0)
             OnTableProgress(this, shownName, copied, 0);
         StopIfAborted();
+    }
+    for (const TZentAdoField& field : rows->AllFields()) {
+        if (field.HasLongNumbers())
+            DoLog("Numbers of more than 15 digits may have been rounded", shownName + u'.' + field.GetFieldName());
     }
 }

@@ -5,6 +5,13 @@
 
 #include <functional>
 
+using TLogEvent = TMethodOf<QObject*, const QString&>;
+using TTransferErrorEvent = TMethodOf<QObject*, const QString&>;
+/// The handler sets the flag to stop the run.
+using TCheckAbortEvent = TMethodOf<QObject*, bool&>;
+/// Sender, table, the rows copied so far, and their total, which is 0 while it is not known.
+using TTableProgressEvent = TMethodOf<QObject*, const QString&, qint64, qint64>;
+
 /// What every service can be told.
 struct TDataMigrationOptions {
     /// All of the transfer reaches the destination, or nothing of it.
@@ -18,14 +25,14 @@ struct TDataMigrationOptions {
 /// A run ends with OnTransferError, or with OnTransferComplete, also when it was aborted. Main thread only.
 class TDataMigrationService : public TObject {
 public:
-    TMethodOf<QObject*, const QString&> OnLog, OnTransferError;
-    /// Asked between objects, rows and statements; the handler sets the flag to stop the run.
-    TMethodOf<QObject*, bool&> OnCheckAbort;
+    TLogEvent OnLog;
+    TTransferErrorEvent OnTransferError;
+    /// Asked between objects, rows and statements.
+    TCheckAbortEvent OnCheckAbort;
     TNotifyEvent OnTransferComplete;
     /// Sender, position and maximum.
     TMethodOf<QObject*, int, int> OnProgress;
-    /// Sender, table, the rows copied so far, and their total, which is 0 while it is not known.
-    TMethodOf<QObject*, const QString&, qint64, qint64> OnTableProgress;
+    TTableProgressEvent OnTableProgress;
 
     /// Null in a class that serves no pair.
     virtual TClass SourceClass() const { return {}; }

@@ -57,6 +57,11 @@ TClass TSQLiteScriptToSQLite::DestClass() const
     return TClass::Of<TDLSQLiteDatabase>();
 }
 
+QIODevice& TSQLiteScriptToSQLite::SourceStream() const
+{
+    return *static_cast<QIODevice*>(GetSource());
+}
+
 TDLSQLiteDatabase& TSQLiteScriptToSQLite::DestDatabase() const
 {
     return *static_cast<TDLSQLiteDatabase*>(GetDest());
@@ -80,7 +85,7 @@ void TSQLiteScriptToSQLite::ExecuteScript(bool mayInterrupt)
     const QScopedValueRollback<TProgressEvent> progress(
         DestDatabase().OnProgress, [&](QObject*, bool& goOn) { goOn = !(DoCheckAbort() && mayInterrupt); });
 
-    auto& stream = *static_cast<QIODevice*>(GetSource());
+    QIODevice& stream = SourceStream();
     const qint64 size = stream.size();
     TScriptReader reader(stream, *FOptions.Encoding);
     for (TStatementList statements; !(statements = reader.ReadStatements()).isEmpty();) {

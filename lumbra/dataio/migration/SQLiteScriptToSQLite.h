@@ -3,6 +3,7 @@
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/dataio/migration/DataMigration.h"
 
+class QIODevice;
 class TDLSQLiteDatabase;
 class TStatementList;
 
@@ -22,6 +23,7 @@ public:
     void Execute() override;
 
 private:
+    QIODevice& SourceStream() const;
     TDLSQLiteDatabase& DestDatabase() const;
     void ExecuteScript(bool mayInterrupt);
     void ExecuteStatements(TStatementList statements);

@@ -26,11 +26,16 @@ TClass TSQLiteToSQLiteScript::DestClass() const
     return TClass::Of<QIODevice>();
 }
 
+QIODevice& TSQLiteToSQLiteScript::DestStream() const
+{
+    return *static_cast<QIODevice*>(GetDest());
+}
+
 void TSQLiteToSQLiteScript::Execute()
 {
     Assert(FOptions.Encoding.has_value(), "A script needs an encoding");
     RunAndReport(FOptions, [this] {
-        FWriter.emplace(*static_cast<QIODevice*>(GetDest()), *FOptions.Encoding);
+        FWriter.emplace(DestStream(), *FOptions.Encoding);
         WriteScript(Plan());
         if (auto* file = qobject_cast<QSaveFile*>(GetDest()))
             CommitFile(*file);

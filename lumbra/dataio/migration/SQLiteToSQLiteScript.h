@@ -27,6 +27,7 @@ protected:
     void BeginStep(const char* caption, const TQualifiedName& object) override;
 
 private:
+    QIODevice& DestStream() const;
     void WriteScript(const QList<TPlannedObject>& plan);
     void WriteHeading(const QString& comment, const QString& subject);
 

@@ -7,6 +7,7 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/Lists.h"
 #include "lumbra/ui/controls/UxGuide.h"
+#include "lumbra/ui/forms/OpenDialog.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Secrets.h"
@@ -122,9 +123,9 @@ void AddCentredLines(QVBoxLayout& rows, const QStringList& lines)
     AddText(rows, lines.join("\n\n"), taCenter);
 }
 
-auto ScriptFileDialog(TFileDialogMode mode)
+std::optional<QString> BrowseForSourceFile(const QString& fileName)
 {
-    return [mode](const QString& fileName) { return ShowSQLFileDialog(*GetKeyValueSettings(), mode, fileName); };
+    return ShowSQLFileDialog(*GetKeyValueSettings(), TFileDialogMode::Open, fileName);
 }
 
 std::optional<QString> ConnectionDialog(QString connectionString)
@@ -163,11 +164,11 @@ QWidget* TChoicePages::CreatePage(TWizardPage page)
         break;
     case TargetScriptFileName:
         AddEdit(rows, "Select file name for the SQL script to export to", "TargetSQLScriptFileNameEdit",
-                ScriptFileDialog(TFileDialogMode::Save));
+                std::bind_front(&TChoicePages::BrowseForTargetFile, this));
         break;
     case SourceScriptFileName:
         AddEdit(rows, "Select file name for the SQL script to import from", "SourceSQLScriptFileNameEdit",
-                ScriptFileDialog(TFileDialogMode::Open));
+                BrowseForSourceFile);
         break;
     case SourceConnection: AddEdit(rows, "ADO connection", "SourceADOConnectionEdit", ConnectionDialog); break;
     case ReadyToStart:
@@ -233,6 +234,23 @@ void TChoicePages::AddEdit(QVBoxLayout& rows, const char* label, const QString& 
     line->addWidget(button);
     AddText(rows, Localize(label));
     rows.addLayout(line);
+}
+
+std::optional<QString> TChoicePages::BrowseForTargetFile(const QString& fileName)
+{
+    const std::optional<QString> chosen = ShowSQLFileDialog(*GetKeyValueSettings(), TFileDialogMode::Save, fileName);
+    // The dialog has asked already.
+    FConfirmedTargetFile = chosen.value_or(FConfirmedTargetFile);
+    return chosen;
+}
+
+bool TChoicePages::ConfirmTargetFile()
+{
+    const QString fileName = ReadPartner(ToScript);
+    if (fileName != FConfirmedTargetFile && !MayOverwrite(fileName))
+        return false;
+    FConfirmedTargetFile = fileName;
+    return true;
 }
 
 bool TChoicePages::IsChecked(const QString& name) const
@@ -322,9 +340,9 @@ void TChoicePages::SetSourceEncoding(TScriptEncoding encoding)
     FButtons[EncodingButton("Source", encoding)]->setChecked(true);
 }
 
-void TChoicePages::SetUseTransaction(bool value)
+void TChoicePages::TickUseTransaction()
 {
-    FButtons["OptionsUseTransactionCheckBox"]->setChecked(value);
+    FButtons["OptionsUseTransactionCheckBox"]->setChecked(true);
 }
 
 QStringList TChoicePages::SaveState() const

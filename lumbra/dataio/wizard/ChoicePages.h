@@ -31,7 +31,9 @@ public:
     /// Fills both lists of databases; a sole one is selected.
     void SetOtherAliases(const QStringList& aliases);
     void SetSourceEncoding(TScriptEncoding encoding);
-    void SetUseTransaction(bool value);
+    void TickUseTransaction();
+    /// Asks whether an existing file may be replaced by the script, once for each name.
+    bool ConfirmTargetFile();
 
     /// Lines of a name, "=" and a value.
     QStringList SaveState() const;
@@ -42,6 +44,7 @@ private:
     void AddComboBox(QVBoxLayout& rows, const char* label, const QString& name);
     void AddEdit(QVBoxLayout& rows, const char* label, const QString& name,
                  std::function<std::optional<QString>(QString)> browse);
+    std::optional<QString> BrowseForTargetFile(const QString& fileName);
     bool IsChecked(const QString& name) const;
     TTransferWay ReadWay() const;
     QString ReadPartner(TTransferWay way) const;
@@ -50,4 +53,5 @@ private:
     QHash<QString, TZentLabel*> FNotes;
     QHash<QString, TZentComboBox*> FComboBoxes;
     QHash<QString, TZentEdit*> FEdits;
+    QString FConfirmedTargetFile;
 };

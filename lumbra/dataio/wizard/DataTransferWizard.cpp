@@ -155,6 +155,8 @@ void TDataTransferWizardForm::NextClick(QObject*)
     using enum TWizardPage;
     if (GetPage() == Finish)
         return SetModalResult(mrOk);
+    if (GetPage() == TargetScriptFileName && !FChoicePages.ConfirmTargetFile())
+        return;
     // The script is read once, when its encoding is settled.
     if (GetPage() == SourceScriptEncoding)
         CheckScriptTransaction();
@@ -198,7 +200,9 @@ void TDataTransferWizardForm::CheckScriptTransaction()
     const TWaitCursor waitCursor;
     const TWizardChoices choices = GetChoices();
     FSourceScriptUsesTransaction = SQLScriptHasTransaction(choices.Partner, GetScriptEncoding(choices));
-    FChoicePages.SetUseTransaction(!*FSourceScriptUsesTransaction);
+    // A script with its own transaction runs without ours. The box is remembered for other transfers, so it stays.
+    if (!*FSourceScriptUsesTransaction)
+        FChoicePages.TickUseTransaction();
 }
 
 void TDataTransferWizardForm::FillObjectsTree()

@@ -1,16 +1,17 @@
 #include "lumbra/dataio/wizard/TransferRun.h"
 
+#include "lumbra/dataio/ado/DataLinks.h"
 #include "lumbra/dataio/migration/ADOToSQLiteDb.h"
 #include "lumbra/dataio/migration/SQLiteScriptToSQLite.h"
 #include "lumbra/dataio/migration/SQLiteToSQLiteDb.h"
 #include "lumbra/dataio/migration/SQLiteToSQLiteScript.h"
 #include "lumbra/schema/model/MetadataList.h"
+#include "lumbra/shell/tools/DatabaseFiles.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QSaveFile>
 
 namespace {
@@ -66,15 +67,31 @@ TDLSQLiteMetadata& TTransferRun::FindOpen(const QString& alias) const
     return *metadata;
 }
 
-void TTransferRun::CheckIsNoOpenDatabase(const QString& fileName) const
+bool TTransferRun::BelongsToOpenDatabase(const QString& fileName) const
 {
-    const QFileInfo script(fileName);
     for (const TDLSQLiteMetadata* metadata : FDatabases) {
         for (const TOpenSchema& schema : metadata->GetDatabase()->GetDatabases()) {
-            if (script.exists() && !schema.FileName.isEmpty() && QFileInfo(schema.FileName) == script)
-                throw Exception(Localize("The script would replace the open database %s.", fileName));
+            if (BelongsToDatabase(fileName, schema.FileName))
+                return true;
         }
     }
+    return false;
+}
+
+void TTransferRun::ConnectToSource(const QString& connectionString)
+{
+    // A driver with its own copy of SQLite would break our locks, and "Drop" would hit the source itself.
+    const auto refuseIfOpen = [this](const QString& fileName) {
+        if (!BelongsToOpenDatabase(fileName))
+            return;
+        FADODatabase.Close();
+        throw Exception(Localize("%s is open in this program. Import from it as an SQLite database.", fileName));
+    };
+    refuseIfOpen(TConnectionParts::Parse(ResolveDataLink(connectionString)).Database);
+    FADODatabase.GetConnection().ConnectionString = connectionString;
+    FADODatabase.Open();
+    // Behind the name of a data source, only the driver knows the file.
+    refuseIfOpen(FADODatabase.GetConnection().GetConnectionObject()->GetDatabaseName());
 }
 
 const TBaseMetadata& TTransferRun::ReadSourceModel(const TWizardChoices& choices)
@@ -84,8 +101,7 @@ const TBaseMetadata& TTransferRun::ReadSourceModel(const TWizardChoices& choices
 
     FADOMetadata.SetDatabase(&FADODatabase);
     FADOMetadata.Disconnect();
-    FADODatabase.GetConnection().ConnectionString = choices.Partner;
-    FADODatabase.Open();
+    ConnectToSource(choices.Partner);
     FADOMetadata.TypeMappings = &Current().GetDatabase()->GetTypeMappings();
     try {
         FADOMetadata.Refresh();
@@ -119,7 +135,8 @@ void TTransferRun::CopyDatabase(const TWizardChoices& choices, const TObjectSele
 void TTransferRun::ExportScript(const TWizardChoices& choices, const TObjectSelection& selection,
                                 const TExecutor& execute)
 {
-    CheckIsNoOpenDatabase(choices.Partner);
+    if (BelongsToOpenDatabase(choices.Partner))
+        throw Exception(Localize("The script would replace the open database %s.", choices.Partner));
     QSaveFile file(choices.Partner);
     OpenFile(file, QIODevice::WriteOnly);
     TSQLiteToSQLiteScript service;

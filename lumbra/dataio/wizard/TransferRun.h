@@ -27,7 +27,8 @@ public:
 private:
     TDLSQLiteMetadata& Current() const;
     TDLSQLiteMetadata& FindOpen(const QString& alias) const;
-    void CheckIsNoOpenDatabase(const QString& fileName) const;
+    bool BelongsToOpenDatabase(const QString& fileName) const;
+    void ConnectToSource(const QString& connectionString);
     void CopyDatabase(const TWizardChoices& choices, const TObjectSelection& selection, const TExecutor& execute);
     void ExportScript(const TWizardChoices& choices, const TObjectSelection& selection, const TExecutor& execute);
     void ImportScript(const TWizardChoices& choices, const TExecutor& execute);

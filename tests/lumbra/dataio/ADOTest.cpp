@@ -4,6 +4,7 @@
 #include "lumbra/dataio/migration/ADOToSQLiteDb.h"
 #include "tests/lumbra/dataio/TransferFixture.h"
 #include "tests/support/dialogs/DialogDriver.h"
+#include "tests/support/files/TestFiles.h"
 #include "tests/support/postgres/TestPostgres.h"
 
 #include <QComboBox>
@@ -90,6 +91,80 @@ TEST(ADOImport, PostgreSQLTablesOfTwoSchemasArriveWithTheirValues)
     const QStringList before = ContentOf(dest);
     EXPECT_THAT(RaisedMessage<EADOError>([&] { import.Execute(); }).toStdString(), HasSubstr("does not exist"));
     EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
+}
+
+TEST(ADOImport, BothPostgreSQLDriversKeepOddValuesOrSayWhatIsLost)
+{
+    const TTestPostgres server(R"sql(
+        create table "é"(story text, f float8, fits numeric(38), huge numeric(38), cents numeric(30, 20), free numeric);
+        insert into "é" values (repeat(E'é😀\n', 9000), 'NaN', 9007199254740993, 1e22 + 1, 12.5, 9007199254740993),
+            ('', 1, 1, 1, 1, 1);
+        create table soft(a int, gone boolean); create unique index alive on soft(a) where not gone;
+        insert into soft values (1, true), (1, false);)sql");
+    for (const char* driver : {"Unicode", "ANSI"}) {
+        SCOPED_TRACE(driver);
+        TTestDatabase dest;
+        TADOImport import(server.ConnectionString().replace("Unicode", driver), dest);
+        import.Execute();
+        EXPECT_EQ(dest.Shell("select story = replace(hex(zeroblob(9000)), '00', 'é😀' || char(10)), length(story), f "
+                             "from \"é\"; select count(*) from soft"),
+                  (QStringList{"1|27000|NaN", "0|0|1.0", "2"}));
+        EXPECT_THAT(import.Lines.filter("rounded").join(u'\n').toStdString(),
+                    testing::MatchesRegex("[^\n]*[.]huge\n[^\n]*[.]free"));
+        EXPECT_EQ(import.Lines.filter("Left out").size(), 1);
+    }
+}
+
+TEST(ADOImport, ValuesThatAreNotOfTheirColumnsTypeArriveAsTheyAre)
+{
+    const TTempFolder folder;
+    const QString file = folder.Path("closed.db");
+    RunShell(file, "create table t(i integer, f double, b boolean); create unique index few on t(b) where i = 0;"
+                   "insert into t values ('n/a', '1,5', 'maybe'), (1.5, 0.25, 7), ('12 apples', 2.0, 7), (3, null, 0)");
+    TTestDatabase dest;
+    TADOImport("Driver=SQLite3;Database=" + file, dest).Execute();
+    const QString values = "select quote(i), quote(f), quote(b) from t";
+    EXPECT_EQ(dest.Shell(values), RunShell(file, values));
+}
+
+TEST(ADOImport, CancelAndAFullDiskLeaveTheDestinationAsItWas)
+{
+    const TTempFolder folder;
+    RunShell(folder.Path("closed.db"), "create table t as select hex(zeroblob(500)) a from generate_series(1, 500)");
+    TTestDatabase dest("create table t(mine); insert into t values (1)");
+    const QStringList before = ContentOf(dest);
+    TADOImport import("Driver=SQLite3;Database=" + folder.Path("closed.db"), dest);
+    import.GetOptions().DropDestination = true;
+    {
+        const TFullDisk fullDisk(100'000);
+        EXPECT_THROW(import.Execute(), ESQLiteException);
+    }
+    EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
+
+    int checks = 0;
+    import.OnCheckAbort = [&](QObject*, bool& aborted) { aborted = ++checks > 250;
+};
+import.Execute();
+EXPECT_EQ(import.Lines.last(), "aborted");
+EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
+} // namespace
+
+TEST(ADODatabase, OnlyTheOutermostTransactionCommits)
+{
+    const TTempFolder folder;
+    const QString file = folder.Path("closed.db");
+    RunShell(file, "create table t(a)");
+    TADODatabase database;
+    database.GetConnection().ConnectionString = "Driver=SQLite3;Database=" + file;
+    database.Open();
+    for (const auto end : {&TADODatabase::Rollback, &TADODatabase::Commit}) {
+        database.BeginTransaction();
+        database.BeginTransaction();
+        EXPECT_TRUE(database.ExecuteCommand("insert into t values (1)")->Eof());
+        database.Commit();
+        (database.*end)();
+    }
+    EXPECT_EQ(RunShell(file, "select * from t"), QStringList{"1"});
 }
 
 TEST(ADOImport, SQLiteDriverThroughADataLinkFile)

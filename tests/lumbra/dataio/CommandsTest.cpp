@@ -45,17 +45,18 @@ struct TWalk {
 
 class Transfer : public testing::Test {
 protected:
-    /// Answers the log.
-    QString Walk(const std::function<void(TWalk&)>& choose)
+    /// Answers the log. The buttons are pressed in the questions that come up on the way.
+    QString Walk(const std::function<void(TWalk&)>& choose, auto... buttons)
     {
         QString log;
-        const TDialogDriver user({[&](QDialog& dialog) {
+        const auto walkThrough = [&](QDialog& dialog) {
             TWalk walk{*CheckedCast<TDataTransferWizardForm>(&dialog)};
             choose(walk);
             walk.GoTo(Finish);
             log = walk.Log();
             PressButton(dialog, "Finish");
-        }});
+        };
+        const TDialogDriver user({walkThrough, Pressing(buttons)...});
         Program.Trigger("acDataTransferWizard");
         return log;
     }
@@ -104,6 +105,7 @@ TEST_F(Transfer, TheWizardsFiveWays)
         EXPECT_EQ(walk.Pages, (QList{Action, Source, SourceScriptFileName, SourceScriptEncoding, ReadyToStart}));
     });
     EXPECT_EQ(RunShell(current, "select * from ours"), QStringList{"é"});
+    EXPECT_TRUE(Program.Settings().GetDataTransferWizardState()->Lines().contains("OptionsUseTransactionCheckBox=-1"));
 
     RunShell(Program.Folder().Path("closed.db"), "create table far(a integer); insert into far values (3)");
     const QString connection = "Driver=SQLite3;PWD=sesame;Database=" + Program.Folder().Path("closed.db");
@@ -131,12 +133,54 @@ TEST_F(Transfer, TheWizardRefusesADatabaseThatIsNotOpenAndAScriptOverOneThatIs)
                     walk.Form.findChild<QComboBox*>("TargetSQLiteDatabaseComboBox")->setEditText("typo");
                 }).toStdString(),
                 HasSubstr("Data transfer error: The database typo is not open."));
-    Walk([&](TWalk& walk) {
-        walk.Choose("TargetSQLScriptRadioButton");
-        walk.Enter("TargetSQLScriptFileNameEdit", current);
-    });
-    EXPECT_EQ(failures.Messages().size(), 2);
+    const auto exportTo = [](const QString& fileName) {
+        return [fileName](TWalk& walk) {
+            walk.Choose("TargetSQLScriptRadioButton");
+            walk.Enter("TargetSQLScriptFileNameEdit", fileName);
+        };
+    };
+    Walk(exportTo(current), "Yes");
+    Walk(exportTo(current + "-journal"));
+    EXPECT_EQ(failures.Messages().filter("would replace the open database").size(), 2);
     EXPECT_EQ(RunShell(current, "select name from sqlite_master"), QStringList{"t"});
+}
+
+TEST_F(Transfer, TheWizardAsksBeforeATypedNameReplacesAFile)
+{
+    Program.OpenNew("create table t(a)");
+    const QString script = Program.Folder().Write("kept.sql", "former");
+    const auto declineThenAgree = [&](TWalk& walk) {
+        walk.Choose("TargetSQLScriptRadioButton");
+        walk.Enter("TargetSQLScriptFileNameEdit", script);
+        walk.GoTo(TargetScriptFileName);
+        PressButton(walk.Form, "Next");
+        EXPECT_EQ(walk.Form.GetPage(), TargetScriptFileName);
+        walk.GoTo(TargetScriptEncoding);
+        PressButton(walk.Form, "Back");
+    };
+    Walk(declineThenAgree, "No", "Yes");
+    EXPECT_TRUE(ReadFileBytes(script).contains("CREATE TABLE"));
+}
+
+TEST_F(Transfer, TheWizardRefusesADataSourceThatIsAnOpenDatabase)
+{
+    const QString current = Program.OpenNew("create table t(a); insert into t values (1)");
+    const QString source = Program.Folder().Write("source.dsn", "[ODBC]\nDriver=SQLite3\nDatabase=" + current.toUtf8());
+    const THandledFailures failures;
+    for (const QString& connection : {"Driver=SQLite3;Database=" + current, "FILEDSN=" + source}) {
+        const TDialogDriver user({[&](QDialog& dialog) {
+            TWalk walk{*CheckedCast<TDataTransferWizardForm>(&dialog)};
+            walk.Choose("ImportRadioButton");
+            walk.Choose("SourceADODataSourceRadioButton");
+            walk.Enter("SourceADOConnectionEdit", connection);
+            walk.GoTo(Objects);
+            PressButton(dialog, "Next");
+            EXPECT_EQ(walk.Form.GetPage(), Objects);
+            PressButton(dialog, "Cancel");
+        }});
+        Program.Trigger("acDataTransferWizard");
+    }
+    EXPECT_EQ(failures.Messages().filter("is open in this program").size(), 2) << failures.Messages().join(u'\n');
 }
 
 TEST_F(Transfer, ClosingTheWizardDuringATransferCancelsItAndTheWindowStays)
