@@ -1,11 +1,9 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "platform/rtl/Guard.h"
+#include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
-
-#include <QScopeGuard>
 
 bool TDLSQLiteDatabase::GetInTransaction() const
 {
@@ -26,27 +24,17 @@ void TDLSQLiteDatabase::RunInSavepoint(const std::function<void()>& work, TOnFai
 {
     const bool nested = GetInTransaction();
     const QString keep = nested ? "RELEASE lumbra_work" : "COMMIT";
-    const QString undo = nested ? "ROLLBACK TO lumbra_work; RELEASE lumbra_work" : "ROLLBACK";
+    const TUndoScope undoUnlessKept(*this);
     // A transaction that reads first would not wait for another writer, but fail.
     Execute(nested ? "SAVEPOINT lumbra_work" : "BEGIN IMMEDIATE");
-
-    // ON CONFLICT ROLLBACK and a full disk end the transaction; "no such savepoint" must not hide them.
-    auto undoUnlessKept = qScopeGuard([&] {
-        if (GetInTransaction())
-            Guard([&] { Execute(undo); });
-    });
-    const auto keepChanges = [&] {
-        Execute(keep);
-        undoUnlessKept.dismiss();
-    };
     try {
         work();
     } catch (...) {
         if (onFailure == TOnFailure::KeepChanges && GetInTransaction())
-            keepChanges();
+            Execute(keep);
         throw;
     }
-    keepChanges();
+    Execute(keep);
 }
 
 void TDLSQLiteDatabase::CheckNoTransaction() const

@@ -2,6 +2,7 @@
 
 #include "lumbra/schema/items/SQLGen.h"
 #include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
@@ -20,11 +21,8 @@ void RunInTransaction(TDLSQLiteDatabase& database, const std::function<void()>& 
         return database.RunInSavepoint(work);
 
     // Taking the write lock of an empty file would settle its page size before the work could choose one.
+    const TUndoScope undoUnlessCommitted(database);
     database.BeginTransaction();
-    const auto rollBack = qScopeGuard([&] {
-        if (database.GetInTransaction())
-            Guard([&] { database.Rollback(); });
-    });
     work();
     database.Commit();
 }

@@ -2,50 +2,13 @@
 
 #include "lumbra/dataio/migration/Destination.h"
 #include "lumbra/schema/WaitCursor.h"
-#include "lumbra/schema/items/SQLGen.h"
 #include "lumbra/shell/sql/ScriptReader.h"
 #include "lumbra/sqlite/Database.h"
-#include "platform/rtl/Guard.h"
+#include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Localize.h"
 
 #include <QIODevice>
 #include <QScopedValueRollback>
-
-namespace {
-
-/// Rolls back, at its end, the transaction or the savepoints that were begun during its life and are still open.
-class TScriptTransactions {
-public:
-    Q_DISABLE_COPY_MOVE(TScriptTransactions)
-    explicit TScriptTransactions(TDLSQLiteDatabase& database) : FDatabase(database) {}
-    ~TScriptTransactions()
-    {
-        Guard([this] { RollBack(); });
-    }
-
-    bool AreOpen() const
-    {
-        return FWasInTransaction ? FDatabase.GetSavepointCount() > FSavepointCount : FDatabase.GetInTransaction();
-    }
-
-private:
-    void RollBack()
-    {
-        if (AreOpen() && !FWasInTransaction)
-            FDatabase.Rollback();
-        while (AreOpen()) {
-            const QString name = FDatabase.GetSavepoint(FDatabase.GetSavepointCount() - 1);
-            FDatabase.Execute(GenerateRollbackToSQL(name));
-            FDatabase.Execute(GenerateReleaseSQL(name));
-        }
-    }
-
-    TDLSQLiteDatabase& FDatabase;
-    const bool FWasInTransaction = FDatabase.GetInTransaction();
-    const int FSavepointCount = FDatabase.GetSavepointCount();
-};
-
-} // namespace
 
 TClass TSQLiteScriptToSQLite::SourceClass() const
 {
@@ -81,7 +44,7 @@ void TSQLiteScriptToSQLite::ExecuteScript(bool mayInterrupt)
 {
     constexpr int Whole = 1000;
     const TWaitCursor waitCursor;
-    const TScriptTransactions transactions(DestDatabase());
+    const TUndoScope transactions(DestDatabase());
     const QScopedValueRollback<TProgressEvent> progress(
         DestDatabase().OnProgress, [&](QObject*, bool& goOn) { goOn = !(DoCheckAbort() && mayInterrupt); });
 
@@ -96,7 +59,7 @@ void TSQLiteScriptToSQLite::ExecuteScript(bool mayInterrupt)
         if (size > 0)
             OnProgress(this, int(std::min(stream.pos(), size) * Whole / size), Whole);
     }
-    if (transactions.AreOpen())
+    if (transactions.HasOpenWork())
         throw Exception(Localize("The script ends inside a transaction, which has been rolled back."));
 }
 
