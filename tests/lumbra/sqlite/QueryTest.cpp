@@ -80,6 +80,31 @@ TEST(Query, ParametersServeRowsAndCountAsTheyWereAtOpening)
     EXPECT_EQ(Text(query, "id"), "1500");
 }
 
+TEST(Query, FindsItsParametersWhateverParamCheckSays)
+{
+    TTestDatabase db(NumberedTable(3));
+    TTestQuery query(db, "");
+    query.SetParamCheck(false);
+    query.SetSQLText("select id from t where id > :first");
+    query.ParamByName(":first").SetValue(2);
+    query.Open();
+    EXPECT_THAT(Column(query, "id"), ElementsAre("3"));
+}
+
+TEST(Query, AWrittenLastRecNoChangesTheGuessButNotTheRows)
+{
+    TTestDatabase db(NumberedTable(2000));
+    TTestQuery query(db, "select id from t");
+    query.SetLastRecNo(7);
+    EXPECT_EQ(query.GetLastRecNo(), 0);
+    query.Open();
+    query.SetLastRecNo(5000);
+    EXPECT_EQ(query.GetUnfilteredCount(), 10'000);
+    query.Last();
+    EXPECT_EQ(Text(query, "id"), "2000");
+    EXPECT_EQ(query.GetLastRecNo(), 2000);
+}
+
 TEST(Query, FollowsItsMaster)
 {
     TTestDatabase db(NumberedTable(3) + "create table d(parent, v); insert into d values (1, 'a'), (2, 'b'), (2, 'c')");

@@ -125,6 +125,16 @@ TEST(Transactions, SavepointsAreMirroredHoweverTheyEnd)
     EXPECT_RAISES(db->BeginTransaction(), ESQLiteException, "Transaction already open");
 }
 
+TEST(Transactions, ClearedSavepointsAreForgottenButStayOpen)
+{
+    TTestDatabase db("create table t(a); savepoint a; insert into t values (1)");
+    db->ClearSavepoints();
+    EXPECT_THAT(Savepoints(db), IsEmpty());
+    db->Execute("savepoint b; rollback to a; release a");
+    EXPECT_THAT(Savepoints(db), IsEmpty());
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
+}
+
 TEST(Changes, EveryRollbackChangesTheDataVersion)
 {
     TTestDatabase db("create table t(a unique)");
