@@ -308,14 +308,21 @@ const QString& TDLSQLiteMetadata::GetDDL() const
 QString TDLSQLiteMetadata::BuildSchemaDDL() const
 {
     Report("Refreshing DDL...");
-    QList<TMetadataBaseItem*> items = ItemsAs<TMetadataBaseItem>(&FVirtualTables);
-    for (TBaseTableInfo* table : *GetTables()) {
+    QList<TMetadataBaseItem*> items;
+    for (int done = 0; TBaseTableInfo * table : *GetTables()) {
+        Report("Refreshing table DDL", ++done, GetTables()->Count());
         if (!table->GetIsSystemTable())
             items << table << ItemsAs<TMetadataBaseItem>(table->GetIndexes())
                   << ItemsAs<TMetadataBaseItem>(table->GetTriggers());
     }
-    for (TSQLiteViewInfo* view : ItemsAs<TSQLiteViewInfo>(GetViews()))
+    for (int done = 0; TSQLiteVirtualTableInfo * table : FVirtualTables) {
+        Report("Refreshing virtual table DDL", ++done, FVirtualTables.Count());
+        items << table;
+    }
+    for (int done = 0; TSQLiteViewInfo * view : ItemsAs<TSQLiteViewInfo>(GetViews())) {
+        Report("Refreshing view DDL", ++done, GetViews()->Count());
         items << view << ItemsAs<TMetadataBaseItem>(view->GetTriggers());
+    }
     SortMetadataByDependencies(items);
 
     QString script;
