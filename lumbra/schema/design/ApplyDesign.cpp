@@ -1,9 +1,9 @@
 #include "lumbra/schema/design/ApplyDesign.h"
 
-#include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/design/DesignChecks.h"
 #include "lumbra/schema/design/MeaningCheck.h"
 #include "lumbra/schema/design/Planning.h"
+#include "lumbra/schema/design/StoredTriggers.h"
 #include "lumbra/schema/design/VirtualTableCopy.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/schema/model/DDLCache.h"
@@ -13,11 +13,9 @@
 #include "platform/rtl/Localize.h"
 
 #include <QRegularExpression>
+#include <QVersionNumber>
 
 namespace {
-
-/// Around the script's own, so that the checks behind its RELEASE can still undo it.
-const QString OuterSavepoint = QStringLiteral("lumbra_apply_design");
 
 TSwitch ReadSwitch(TDLSQLiteDatabase& database, const QString& pragma)
 {
@@ -35,6 +33,15 @@ void ExplainFaultyObject(const ESQLiteException& failure)
                      found.captured(1), found.captured(2), found.captured(3)));
 }
 
+/// An older library would only say that there is a syntax error near COLUMN.
+void CheckColumnsCanBeRenamed(const TDLSQLiteDatabase& database)
+{
+    const QString version = database.GetSQLite3Driver()->sqlite3drv_libversion();
+    if (QVersionNumber::fromString(version) < QVersionNumber(3, 25))
+        throw EDesignRefused(
+            Localize("Renaming a column needs SQLite 3.25 or later; the library in use is %s.", version));
+}
+
 /// One attempt to apply a change.
 /// Everything that it compares is read inside its transaction, so no other program can come in between.
 class TDesignRun {
@@ -48,12 +55,11 @@ public:
     void Run()
     {
         try {
-            Begin();
-            ChangeAndCheck();
-            FDatabase.Execute(FInUsersTransaction ? GenerateReleaseSQL(OuterSavepoint) : GenerateCommitSQL());
+            SetPragmas();
+            // Around the script's own savepoint, so that the checks behind its RELEASE can still undo it.
+            FDatabase.RunInSavepoint([this] { ChangeAndCheck(); });
         } catch (...) {
-            // Should these fail too, the user hears of it after the failure that matters.
-            Guard([this] { Undo(); });
+            // Should this fail too, the user hears of it after the failure that matters.
             Guard([this] { RestorePragmas(); });
             throw;
         }
@@ -61,31 +67,47 @@ public:
     }
 
 private:
-    void Begin()
+    void SetPragmas()
     {
         // Inside a transaction this has no effect, and the script's own pragmas never have.
         if (FChange.BuildsTable)
             FDatabase.Execute(ForeignKeysSQL({}, TSwitch::Off));
-        // A transaction that reads first would not wait for another writer, but fail.
-        FDatabase.Execute(FInUsersTransaction ? GenerateSavepointSQL(OuterSavepoint) : "BEGIN IMMEDIATE");
-        FBegun = true;
+        for (const QString& schema : FDatabase.GetDatabaseNames()) {
+            const bool isFormer = FChange.Former && SameText(schema, FChange.Former->Name.Schema);
+            if (isFormer || SameText(schema, FChange.Name.Schema) || IsTempSchema(schema))
+                EnsureJournal(schema);
+        }
     }
 
-    void Undo()
+    /// Without a journal SQLite takes nothing back and doesn't say so, while even a design that succeeds tries things.
+    /// Only an older library lets the journal be switched off.
+    void EnsureJournal(const QString& schema)
     {
-        // Some failures, a full disk among them, make SQLite roll back by itself.
-        if (!FBegun || !FDatabase.GetInTransaction())
+        if (HasJournal(schema))
             return;
-        if (!FInUsersTransaction)
-            return FDatabase.Rollback();
-        FDatabase.Execute(GenerateRollbackToSQL(OuterSavepoint));
-        FDatabase.Execute(GenerateReleaseSQL(OuterSavepoint));
+        if (!FInUsersTransaction) {
+            FSchemasWithoutJournal.append(schema);
+            // A database in memory takes only the second.
+            for (const char* mode : {"delete", "memory"}) {
+                FDatabase.Execute(GeneratePragmaSQL(schema, "journal_mode", mode));
+                if (HasJournal(schema))
+                    return;
+            }
+        }
+        throw EDesignRefused(Localize("While journal_mode is OFF, a design cannot be applied inside a transaction."));
+    }
+
+    bool HasJournal(const QString& schema) const
+    {
+        return FDatabase.GetStringValue("pragma " + QuoteName(schema) + ".journal_mode") != u"off";
     }
 
     void RestorePragmas()
     {
         FDatabase.Execute(ForeignKeysSQL({}, FForeignKeys));
         FDatabase.Execute(LegacyAlterTableSQL({}, FLegacyAlterTable));
+        for (const QString& schema : std::as_const(FSchemasWithoutJournal))
+            FDatabase.Execute(GeneratePragmaSQL(schema, "journal_mode", "off"));
     }
 
     void ChangeAndCheck()
@@ -107,6 +129,7 @@ private:
         }
         const TDependantsCheck dependants(FDatabase, schema, FChange);
         const TMeaningCheck meaning(FDatabase, schema, FChange);
+        const TFullTextCheck fullText(FDatabase, schema, FChange);
         const bool wasAnalyzed = FChange.BuildsTable && former && HasStatistics(schema, *former);
 
         Execute(FChange.Statements);
@@ -119,8 +142,9 @@ private:
             foreignKeys->Verify();
         dependants.Verify();
         meaning.Verify();
+        fullText.Verify();
         if (FChange.Copy)
-            CheckAttachmentsAreKept(schema, TDDLInternalCache(FDatabase));
+            CheckAttachmentsAreKept(FDatabase, schema, FChange.Former->Name.Name);
         if (wasAnalyzed)
             FDatabase.Execute("ANALYZE " + QuoteName(FChange.Name));
     }
@@ -129,10 +153,9 @@ private:
     {
         if (FChange.TriggersToRepeat.isEmpty())
             return;
-        const TDDLInternalCache schema(FDatabase);
-        for (const TDDLItem* trigger : TriggersNamed(*schema.Find(FChange.Name), FChange.TriggersToRepeat))
-            Execute({"DROP TRIGGER " + QuoteName(trigger->GetQualifiedName()),
-                     TriggerInSchema(trigger->SQL, trigger->DatabaseName)});
+        for (const TStoredTrigger& trigger :
+             TriggersNamed(ReadTriggers(FDatabase, FChange.Name), FChange.TriggersToRepeat))
+            Execute({trigger.DropSQL(), trigger.CreateSQL()});
     }
 
     /// Statistics are dropped with the indexes, and without them SQLite may choose far worse plans for the table's
@@ -202,7 +225,7 @@ private:
     const bool FInUsersTransaction;
     const TSwitch FForeignKeys;
     const TSwitch FLegacyAlterTable;
-    bool FBegun = false;
+    QStringList FSchemasWithoutJournal;
     bool FRefusesQuotedStrings = false;
 };
 
@@ -211,6 +234,8 @@ private:
 void ApplyDesignChange(TDLSQLiteDatabase& database, const TDesignChange& change)
 {
     database.CheckReady();
+    if (!change.RenamedColumns.isEmpty())
+        CheckColumnsCanBeRenamed(database);
     if (!change.IsEmpty())
         TDesignRun(database, change).Run();
 }

@@ -1,5 +1,6 @@
 #include "lumbra/schema/design/Dependants.h"
 
+#include "lumbra/schema/items/SQLText.h"
 #include "lumbra/sqlite/Database.h"
 
 #include <QRegularExpression>
@@ -38,6 +39,13 @@ QStringList ExplainedUses(TDLSQLiteDatabase& database, const TQualifiedName& obj
             "explain delete from " + name, "explain update " + name + " set " + assignments.join(u", ")};
 }
 
+qsizetype UseThatCompiles(const TDDLItem& item)
+{
+    if (item.ItemType == TDDLItemType::View)
+        return 0;
+    return 1 + QStringList{"INSERT", "DELETE", "UPDATE"}.indexOf(TriggerEvent(item.SQL));
+}
+
 QList<const TDDLItem*> FindDependants(const TDDLInternalCache& schema, const TDDLItem& object)
 {
     QList<const TDDLItem*> dependants{&object};
@@ -56,15 +64,4 @@ QList<const TDDLItem*> FindDependants(const TDDLInternalCache& schema, const TDD
         }
     }
     return dependants;
-}
-
-QList<const TDDLItem*> TriggersNamed(const TDDLItem& object, const QStringList& names)
-{
-    QList<const TDDLItem*> triggers;
-    for (const QString& name : names) {
-        const auto found = std::ranges::find(object.Triggers, name, &TDDLItem::Name);
-        if (found != object.Triggers.end())
-            triggers.append(*found);
-    }
-    return triggers;
 }

@@ -17,9 +17,8 @@ inline constexpr qsizetype UseCount = 4;
 /// A query, an insert, a delete and an update, which compile the object and every trigger of it. They begin with
 /// EXPLAIN, so that nobody who reads the SQL log takes them for statements that ran.
 QStringList ExplainedUses(TDLSQLiteDatabase& database, const TQualifiedName& object);
+/// Which of those four compiles this view or trigger.
+qsizetype UseThatCompiles(const TDDLItem& item);
 
 /// The object itself, the views that build on it however indirectly, and whatever else may use one of these.
 QList<const TDDLItem*> FindDependants(const TDDLInternalCache& schema, const TDDLItem& object);
-
-/// Those of the object's triggers that have these bare names, in the order of the names.
-QList<const TDDLItem*> TriggersNamed(const TDDLItem& object, const QStringList& names);

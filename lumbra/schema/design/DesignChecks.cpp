@@ -1,11 +1,11 @@
 #include "lumbra/schema/design/DesignChecks.h"
 
 #include "lumbra/schema/design/Dependants.h"
+#include "lumbra/schema/model/VirtualTables.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Localize.h"
 
 #include <QRegularExpression>
-#include <QSet>
 
 namespace {
 
@@ -42,8 +42,11 @@ TForeignKeyCheck::TForeignKeyCheck(TDLSQLiteDatabase& database, const TDesignCha
     : FDatabase(database), FName(change.Name), FChildren(std::move(children))
 {
     const TQualifiedName& formerName = change.Former ? change.Former->Name : change.Name;
-    if (change.Former)
+    if (change.Former) {
         FOwnBefore = Examine(formerName, formerName.Name);
+        for (const QString& column : ReadTableShape(database, formerName.Schema, formerName.Name).PrimaryKeyNames())
+            FFormerKey.append(change.RenamedColumns.value(column, column));
+    }
     for (const TQualifiedName& child : std::as_const(FChildren))
         FChildrenBefore.append(Examine(child, formerName.Name));
 }
@@ -53,6 +56,29 @@ void TForeignKeyCheck::Verify() const
     Compare(FName, FOwnBefore, Examine(FName, FName.Name));
     for (qsizetype index = 0; index < FChildren.size(); ++index)
         Compare(FChildren[index], FChildrenBefore[index], Examine(FChildren[index], FName.Name));
+    if (FFormerKey.isEmpty() || FFormerKey == ReadTableShape(FDatabase, FName.Schema, FName.Name).PrimaryKeyNames())
+        return;
+    // Where the new key has the same values in other rows, nothing is violated, yet the children have other parents.
+    for (const TQualifiedName& child : QList{FName} + FChildren) {
+        if (HasRowsUnderImpliedKey(child))
+            throw EDesignRefused(Localize("The design was not applied, because rows of %s refer to whatever is the "
+                                          "primary key of %s, and would get other parents.",
+                                          DisplayName(child), DisplayName(FName)));
+    }
+}
+
+bool TForeignKeyCheck::HasRowsUnderImpliedKey(const TQualifiedName& child) const
+{
+    const TRecordSet keys = FDatabase.GetRecordSet(SchemaPragmaSQL(child.Schema, "foreign_key_list", child.Name));
+    for (qsizetype row = 0; row < keys.GetRecordCount(); ++row) {
+        if (!SameText(keys.GetValueByName(row, "table"), FName.Name) || !keys.GetValueByName(row, "to").isEmpty())
+            continue;
+        const QString column = QuoteName(keys.GetValueByName(row, "from"));
+        if (!FDatabase.GetValues("select 1 from " + QuoteName(child) + " where " + column + " notnull limit 1")
+                 .isEmpty())
+            return true;
+    }
+    return false;
 }
 
 TForeignKeyCheck::TFindings TForeignKeyCheck::Examine(const TQualifiedName& table, const QString& designedName) const
@@ -140,13 +166,61 @@ QStringList TDependantsCheck::Examine(const TDependant& dependant) const
     return faults;
 }
 
-void CheckAttachmentsAreKept(const TDDLInternalCache& before, const TDDLInternalCache& after)
+TFullTextCheck::TFullTextCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
+                               const TDesignChange& change)
+    : FDatabase(database)
 {
-    QSet<QString> remaining;
-    for (const TDDLItem& item : after.Items())
-        remaining.insert(ObjectKey(item.GetQualifiedName()));
+    const TDDLItem* object = change.Former ? schema.Find(change.Former->Name) : nullptr;
+    // It takes two renames to give one column the name of another.
+    if (!object || !(change.BuildsTable || change.RenamedColumns.size() > 1 || object->ItemType == TDDLItemType::View))
+        return;
+    const QList<const TDDLItem*> dependants = FindDependants(schema, *object);
+    for (const TDDLItem* item : dependants.sliced(1)) {
+        if (!StartsText(u"fts", item->ModuleName) || item->IsGarbled)
+            continue;
+        const TQualifiedName index = item->GetQualifiedName();
+        const TDDLItem* content = schema.Find({index.Schema, FtsOption(database, index, u"content").value_or("")});
+        if (content != object && !(dependants.contains(content) && content->ItemType == TDDLItemType::View))
+            continue;
+        if (const std::optional<size_t> hash = HashContent(index))
+            FHashes.append({index, *hash});
+    }
+}
+
+void TFullTextCheck::Verify() const
+{
+    for (const auto& [index, hash] : FHashes) {
+        if (HashContent(index) != hash)
+            throw EDesignRefused(Localize("The design was not applied, because the full-text index %s would no longer "
+                                          "fit the row ids and texts that it was built from.",
+                                          DisplayName(index)));
+    }
+}
+
+std::optional<size_t> TFullTextCheck::HashContent(const TQualifiedName& index) const
+{
+    size_t sum = 0;
+    const QString objection = Objection([&] {
+        for (const auto rows = FDatabase.PrepareSQL("select rowid, * from " + QuoteName(index)); rows->Step();) {
+            size_t hash = 0;
+            for (int column = 0; column < rows->ColumnCount(); ++column)
+                hash = qHashMulti(hash, rows->ColumnUtf8(column));
+            sum += hash;
+        }
+    });
+    return objection.isEmpty() ? std::optional(sum) : std::nullopt;
+}
+
+void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCache& before, const QString& tableName)
+{
     for (const TDDLItem& item : before.Items()) {
-        if (!item.IsTableOrView() && !item.SQL.isEmpty() && !remaining.contains(ObjectKey(item.GetQualifiedName())))
+        if (item.IsTableOrView() || item.SQL.isEmpty() || !StartsText(QString(tableName + u'_'), item.TableName))
+            continue;
+        const bool isKept =
+            item.ItemType == TDDLItemType::Index
+                ? database.GetIndexNames(QuoteName(item.DatabaseName, item.TableName)).contains(item.GetShortName())
+                : !database.GetTriggerDDL({}, QuoteName(item.GetQualifiedName()), false).isEmpty();
+        if (!isKept)
             throw EDesignRefused(Localize("The design was not applied, because %s would be dropped together with %s.",
                                           item.GetShortName(), QuoteNameIfNeeded(item.TableName)));
     }

@@ -32,11 +32,14 @@ private:
     };
 
     TFindings Examine(const TQualifiedName& table, const QString& designedName) const;
+    bool HasRowsUnderImpliedKey(const TQualifiedName& child) const;
     static void Compare(const TQualifiedName& table, const TFindings& before, const TFindings& after);
 
     TDLSQLiteDatabase& FDatabase;
     TQualifiedName FName;
     QList<TQualifiedName> FChildren;
+    /// The columns of the former primary key, under their new names.
+    QStringList FFormerKey;
     TFindings FOwnBefore;
     QList<TFindings> FChildrenBefore;
 };
@@ -63,8 +66,24 @@ private:
     QList<TDependant> FDependants;
 };
 
+/// The full-text indexes whose content stands in a table or view. Such an index knows nothing of a change there:
+/// with other row ids or texts it finds the wrong rows, and the next deletion damages it.
+/// The check reads the whole content twice, but only for a change that can touch it.
+class TFullTextCheck {
+public:
+    TFullTextCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema, const TDesignChange& change);
+    void Verify() const;
+
+private:
+    /// None for content that cannot be read.
+    std::optional<size_t> HashContent(const TQualifiedName& index) const;
+
+    TDLSQLiteDatabase& FDatabase;
+    QList<std::pair<TQualifiedName, size_t>> FHashes;
+};
+
 /// For a virtual table, whose shadow tables take along the indexes and triggers that somebody has put on them.
-void CheckAttachmentsAreKept(const TDDLInternalCache& before, const TDDLInternalCache& after);
+void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCache& before, const QString& tableName);
 
 /// While it lives, a name in double quotes that is no column is an error instead of a text.
 /// No ALTER TABLE may run meanwhile: it would stumble over every such text in the schema.

@@ -2,9 +2,10 @@
 
 #include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/design/Planning.h"
+#include "lumbra/schema/design/StoredTriggers.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/sqlite/Database.h"
-#include "platform/rtl/Guard.h"
+#include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Localize.h"
 
 #include <QSet>
@@ -16,7 +17,7 @@ const QString UnusedPrefix = QStringLiteral("_lumbra_unused_");
 /// In place of the program that updates a column which only the stand-in has.
 const QByteArray Unjudged = "unjudged";
 
-constexpr const char* OtherColumn = "The design was not applied, because %s or one of its triggers uses a column that "
+constexpr const char* OtherColumn = "The design was not applied, because %s or one of its triggers uses something that "
                                     "is deleted or renamed, and would then do something else.";
 constexpr const char* NewColumn = "The design was not applied, because %s or one of its triggers would take a new "
                                   "column for something that it uses now.";
@@ -41,93 +42,72 @@ QStringList ColumnNames(TDLSQLiteDatabase& database, const TQualifiedName& objec
 }
 
 /// The positions of the columns of each key: without them an upsert does not compile.
-QList<QList<qsizetype>> ReadKeys(TDLSQLiteDatabase& database, const TQualifiedName& table)
+/// Pragmas are no tables yet in the library that encrypts, so this cannot be one query.
+QList<QList<qsizetype>> ReadKeys(TDLSQLiteDatabase& database, const TQualifiedName& table, const QStringList& columns)
 {
-    const QStringList lists = database.GetValues(
-        "select group_concat(cid) from pragma_table_info(?1, ?2) where pk union select group_concat(c.cid) from "
-        "pragma_index_list(?1, ?2) i, pragma_index_info(i.name, ?2) c where i.\"unique\" group by i.name having "
-        "min(c.cid) >= 0",
-        {table.Name, table.Schema});
+    const auto pragma = [&](const char* name, const QString& argument) {
+        return database.GetRecordSet(SchemaPragmaSQL(table.Schema, name, argument));
+    };
+    QList<QStringList> names{ReadTableShape(database, table.Schema, table.Name).PrimaryKeyNames()};
+    const TRecordSet indexes = pragma("index_list", table.Name);
+    for (qsizetype row = 0; row < indexes.GetRecordCount(); ++row) {
+        if (indexes.GetValueByName(row, "unique") == u"1")
+            names.append(pragma("index_info", indexes.GetValueByName(row, "name")).GetColumn("name"));
+    }
+
     QList<QList<qsizetype>> keys;
-    for (const QString& list : lists) {
-        if (list.isEmpty())
-            continue;
-        QList<qsizetype>& key = keys.emplace_back();
-        for (const QString& position : list.split(u','))
-            key.append(position.toInt());
+    for (const QStringList& keyNames : std::as_const(names)) {
+        QList<qsizetype> key;
+        for (const QString& name : keyNames)
+            key.append(columns.indexOf(name));
+        // An indexed expression has no name.
+        if (!key.isEmpty() && !key.contains(-1))
+            keys.append(key);
     }
     return keys;
 }
 
-/// The instructions, without what tells where in the file a table lies and without the names in messages.
-QByteArray ReadProgram(TDLSQLiteDatabase& database, const QString& explain)
-{
-    static const QSet<QString> placeBound{"OpenRead", "OpenWrite", "ReopenIdx", "TableLock", "Transaction", "Clear"};
-    enum { Opcode = 1, P1, P2, P3 };
-    QByteArray program;
-    Objection([&] {
-        for (const auto rows = database.PrepareSQL(explain); rows->Step();) {
-            const QString opcode = rows->ColumnText(Opcode);
-            program += opcode.toLatin1();
-            if (placeBound.contains(opcode))
-                continue;
-            for (const int operand : {P1, P2, P3})
-                program += ' ' + QByteArray::number(rows->ColumnInteger(operand));
-        }
-    });
-    return program;
-}
-
 bool SortsStarByNumber(const TDDLItem* object)
 {
-    const auto sorts = [](const TDDLItem* item) { return HasStarAndNumberedTerm(item->SQL); };
+    const auto sorts = [](const TDDLItem* item) { return SelectsStar(item->SQL) && HasNumberedTerm(item->SQL); };
     return (object->ItemType == TDDLItemType::View && sorts(object)) || std::ranges::any_of(object->Triggers, sorts);
 }
 
 } // namespace
 
-/// While it lives, the object is out of the way and its name free for tables or views without rows.
+/// Puts tables or views without rows in the designed object's place, one after the other, until PutBack.
+/// After a failure the object comes back by itself.
 class TMeaningCheck::TStandIn {
 public:
-    Q_DISABLE_COPY_MOVE(TStandIn)
-
-    TStandIn(const TMeaningCheck& check, const TDDLItem& object)
-        : FCheck(check), FDatabase(check.FDatabase), FName(object.GetQualifiedName()), FObject(object)
+    TStandIn(const TMeaningCheck& check, const TQualifiedName& name, const TStoredTriggers& presentTriggers)
+        : FCheck(check), FDatabase(check.FDatabase), FName(name), FUndo(FDatabase)
     {
         FDatabase.Execute(GenerateSavepointSQL(TrialSavepoint));
-    }
-
-    ~TStandIn()
-    {
-        if (FDatabase.GetInTransaction())
-            Guard([this] {
-                FDatabase.Execute(GenerateRollbackToSQL(TrialSavepoint));
-                FDatabase.Execute(GenerateReleaseSQL(TrialSavepoint));
-            });
-    }
-
-    QList<TPrograms> CompileWith(const QStringList& columns, const QList<const TDDLItem*>& triggers)
-    {
-        FreeName();
-        FDatabase.Execute(IsView() ? CreateViewSQL(columns) : CreateTableSQL(columns));
-        for (const TDDLItem* trigger : triggers)
-            FDatabase.Execute(TriggerInSchema(trigger->SQL, trigger->DatabaseName));
-        return FCheck.Compile(FName);
-    }
-
-private:
-    bool IsView() const { return FObject.ItemType == TDDLItemType::View; }
-
-    void FreeName()
-    {
-        if (std::exchange(FIsAside, true) || IsView())
-            return FDatabase.Execute((IsView() ? "DROP VIEW " : "DROP TABLE ") + QuoteName(FName));
-        for (const TDDLItem* trigger : FObject.Triggers)
-            FDatabase.Execute("DROP TRIGGER " + QuoteName(trigger->GetQualifiedName()));
+        if (IsView())
+            return;
+        for (const TStoredTrigger& trigger : presentTriggers)
+            FDatabase.Execute(trigger.DropSQL());
         // Dropping would touch every page of the table.
         FDatabase.Execute(LegacyAlterTableSQL({}, TSwitch::On));
         FDatabase.Execute(GenerateRenameTableByNameSQL(QuoteName(FName), UnusedPrefix + "table"));
+        // An older library works out the columns of views anew only when a table is dropped.
+        FDatabase.Execute(CreateTableSQL(FCheck.FFormerColumns));
     }
+
+    QList<TPrograms> CompileWith(const QStringList& columns, const TStoredTriggers& triggers)
+    {
+        FDatabase.Execute((IsView() ? "DROP VIEW " : "DROP TABLE ") + QuoteName(FName));
+        FDatabase.Execute(IsView() ? CreateViewSQL(columns) : CreateTableSQL(columns));
+        for (const TStoredTrigger& trigger : triggers)
+            FDatabase.Execute(trigger.CreateSQL());
+        return FCheck.Compile(FName);
+    }
+
+    /// Not left to the destructor, which cannot raise: the design would go on with the stand-in, and lose every row.
+    void PutBack() { FUndo.Undo(); }
+
+private:
+    bool IsView() const { return FCheck.FDependants.front()->ItemType == TDDLItemType::View; }
 
     QString CreateViewSQL(const QStringList& columns) const
     {
@@ -152,15 +132,15 @@ private:
     const TMeaningCheck& FCheck;
     TDLSQLiteDatabase& FDatabase;
     const TQualifiedName FName;
-    const TDDLItem& FObject;
-    bool FIsAside = false;
+    TUndoScope FUndo;
 };
 
 TMeaningCheck::TMeaningCheck(TDLSQLiteDatabase& database, const TDDLInternalCache& schema, const TDesignChange& change)
     : FDatabase(database), FChange(change)
 {
     const TDDLItem* object = change.Former ? schema.Find(change.Former->Name) : nullptr;
-    if (!object || !(change.BuildsTable || !change.RenamedColumns.isEmpty() || object->ItemType == TDDLItemType::View))
+    // What is garbled can only be renamed, and no stand-in could be given its triggers.
+    if (!object || std::ranges::any_of(QList{object} + object->Triggers, &TDDLItem::IsGarbled))
         return;
     FDependants = FindDependants(schema, *object);
     FDependants.removeIf([&](auto* item) { return item != object && item->ItemType == TDDLItemType::VirtualTable; });
@@ -169,14 +149,23 @@ TMeaningCheck::TMeaningCheck(TDLSQLiteDatabase& database, const TDDLInternalCach
     FFormerColumns = ColumnNames(database, change.Former->Name);
     if (FFormerColumns.isEmpty())
         return;
-    FKeys = ReadKeys(database, change.Former->Name);
+    FKeys = ReadKeys(database, change.Former->Name, FFormerColumns);
+    CompileFormerState();
+}
 
-    const QList<const TDDLItem*> triggers = TriggersNamed(*object, change.KeptTriggers.Former);
-    TStandIn standIn(*this, *object);
-    FBefore = standIn.CompileWith(FFormerColumns, triggers);
+void TMeaningCheck::CompileFormerState()
+{
+    const TStoredTriggers triggers = ReadTriggers(FDatabase, FChange.Former->Name);
+    const TStoredTriggers kept = TriggersNamed(triggers, FChange.KeptTriggers.Former);
+    TStandIn standIn(*this, FChange.Former->Name, triggers);
+    FBefore = standIn.CompileWith(FFormerColumns, kept);
     // What goes by position counts the columns, and so fails with one more.
-    const QList<TPrograms> wider = standIn.CompileWith(FFormerColumns + QStringList{UnusedPrefix}, triggers);
-    const auto stillCompiles = [](const QByteArray& a, const QByteArray& b) { return a.isEmpty() || !b.isEmpty(); };
+    const QList<TPrograms> wider = standIn.CompileWith(FFormerColumns + QStringList{UnusedPrefix}, kept);
+    standIn.PutBack();
+
+    const auto stillCompiles = [](const TProgram& a, const TProgram& b) {
+        return a.Code.isEmpty() || !b.Code.isEmpty();
+    };
     for (qsizetype index = 0; index < FDependants.size() && !FGoesByPosition; ++index) {
         if (!std::ranges::equal(FBefore[index].first(UseCount), wider[index].first(UseCount), stillCompiles) ||
             SortsStarByNumber(FDependants[index]))
@@ -191,11 +180,15 @@ void TMeaningCheck::Verify() const
         return;
     if (columns.Moved && FGoesByPosition)
         throw EDesignRefused(Localize(OtherPosition, FGoesByPosition->GetShortName()));
+    CompareWithStandIn(columns);
+    FindUnjudgedTexts().Verify(Outcome(columns));
+}
 
-    const TDDLInternalCache schema(FDatabase);
-    const TDDLItem* object = schema.Find(FChange.Name);
-    const QList<const TDDLItem*> kept = TriggersNamed(*object, FChange.KeptTriggers.Designed);
-    TStandIn standIn(*this, *object);
+void TMeaningCheck::CompareWithStandIn(const TColumns& columns) const
+{
+    const TStoredTriggers triggers = ReadTriggers(FDatabase, FChange.Name);
+    const TStoredTriggers kept = TriggersNamed(triggers, FChange.KeptTriggers.Designed);
+    TStandIn standIn(*this, FChange.Name, triggers);
     // In another schema, the programs would open one more file.
     if (!ChangesSchema(FChange))
         RefuseUnlessSame(FBefore, standIn.CompileWith(columns.Former, kept), OtherColumn);
@@ -204,13 +197,33 @@ void TMeaningCheck::Verify() const
         RefuseUnlessSame(without, standIn.CompileWith(columns.Former + columns.Added, kept), NewColumn);
     }
     // A trigger that was edited too may still name a deleted column.
-    if (!columns.Deleted.isEmpty() && (kept.size() < object->Triggers.size() || ChangesSchema(FChange))) {
+    if (!columns.Deleted.isEmpty() && (kept.size() < triggers.size() || ChangesSchema(FChange))) {
         QStringList restored = columns.Former;
         for (const QString& name : columns.Deleted)
             restored[restored.indexOf(UnusedPrefix + name)] = name;
-        const QList<TPrograms> with = standIn.CompileWith(restored + columns.Added, object->Triggers);
-        RefuseUnlessSame(with, standIn.CompileWith(columns.Former + columns.Added, object->Triggers), OtherColumn);
+        const QList<TPrograms> with = standIn.CompileWith(restored + columns.Added, triggers);
+        RefuseUnlessSame(with, standIn.CompileWith(columns.Former + columns.Added, triggers), OtherColumn);
     }
+    standIn.PutBack();
+}
+
+/// One trigger that does not compile hides all others of its table and event.
+TUnjudgedTexts TMeaningCheck::FindUnjudgedTexts() const
+{
+    TUnjudgedTexts texts(FDependants);
+    for (qsizetype index = 0; index < FDependants.size(); ++index) {
+        const TDDLItem& owner = *FDependants[index];
+        QList<const TDDLItem*> items = owner.Triggers;
+        if (index == 0)
+            items.removeIf([&](const TDDLItem* item) { return !FChange.KeptTriggers.Former.contains(item->Name); });
+        else if (owner.ItemType == TDDLItemType::View)
+            items.append(&owner);
+        for (const TDDLItem* item : std::as_const(items)) {
+            if (const TProgram& program = FBefore[index][UseThatCompiles(*item)]; program.Code.isEmpty())
+                texts.Add(*item, owner, program.Objection);
+        }
+    }
+    return texts;
 }
 
 /// A new column that has the name of a deleted one counts as that column.
@@ -239,10 +252,48 @@ TMeaningCheck::TColumns TMeaningCheck::CompareColumns() const
             columns.Deleted.append(former);
     }
     for (qsizetype index = 0; index < present.size(); ++index) {
-        if (!paired.contains(index))
-            columns.Added.append(present[index]);
+        if (paired.contains(index))
+            continue;
+        columns.Added.append(present[index]);
+        // In a view or a virtual table, that is how a column is renamed.
+        columns.Moved |= index < FFormerColumns.size() && FDependants.front()->ItemType == TDDLItemType::Table;
     }
     return columns;
+}
+
+TColumnOutcome TMeaningCheck::Outcome(const TColumns& columns) const
+{
+    TColumnOutcome outcome{.Deleted = {}, .NewNames = columns.Added + FChange.RenamedColumns.values()};
+    outcome.NewNames.removeIf([this](const QString& name) { return FFormerColumns.contains(name); });
+    for (qsizetype index = 0; index < FFormerColumns.size(); ++index) {
+        if (columns.Former[index].startsWith(UnusedPrefix))
+            outcome.Deleted.append(FFormerColumns[index]);
+    }
+    outcome.Moved = columns.Moved;
+    outcome.ChangesCount = columns.Added.size() != outcome.Deleted.size();
+    const bool isView = FDependants.front()->ItemType == TDDLItemType::View;
+    outcome.LeavesItsName =
+        ChangesSchema(FChange) || (isView && !SameText(FChange.Former->Name.Name, FChange.Name.Name));
+    return outcome;
+}
+
+/// Without what tells where in the file a table lies, and without the names in messages.
+TMeaningCheck::TProgram TMeaningCheck::ReadProgram(const QString& explain) const
+{
+    static const QSet<QString> placeBound{"OpenRead", "OpenWrite", "ReopenIdx", "TableLock", "Transaction", "Clear"};
+    enum { Opcode = 1, P1, P2, P3 };
+    TProgram program;
+    program.Objection = Objection([&] {
+        for (const auto rows = FDatabase.PrepareSQL(explain); rows->Step();) {
+            const QString opcode = rows->ColumnText(Opcode);
+            program.Code += opcode.toLatin1();
+            if (placeBound.contains(opcode))
+                continue;
+            for (const int operand : {P1, P2, P3})
+                program.Code += ' ' + QByteArray::number(rows->ColumnInteger(operand));
+        }
+    });
+    return program;
 }
 
 QList<TMeaningCheck::TPrograms> TMeaningCheck::Compile(const TQualifiedName& designed) const
@@ -252,13 +303,13 @@ QList<TMeaningCheck::TPrograms> TMeaningCheck::Compile(const TQualifiedName& des
         const TQualifiedName name = programs.isEmpty() ? designed : dependant->GetQualifiedName();
         TPrograms& uses = programs.emplace_back();
         for (const QString& sql : ExplainedUses(FDatabase, name))
-            uses.append(ReadProgram(FDatabase, sql));
+            uses.append(ReadProgram(sql));
         if (dependant->ItemType != TDDLItemType::View || dependant->Triggers.isEmpty())
             continue;
         // An UPDATE OF names the view's columns, and those follow the renamed columns of a table.
         for (const QString& column : ColumnNames(FDatabase, name)) {
             const QString sql = "explain update " + QuoteName(name) + " set " + QuoteName(column) + " = null";
-            uses.append(column.startsWith(UnusedPrefix) ? Unjudged : ReadProgram(FDatabase, sql));
+            uses.append(column.startsWith(UnusedPrefix) ? TProgram{Unjudged} : ReadProgram(sql));
         }
     }
     return programs;
@@ -267,8 +318,8 @@ QList<TMeaningCheck::TPrograms> TMeaningCheck::Compile(const TQualifiedName& des
 void TMeaningCheck::RefuseUnlessSame(const QList<TPrograms>& expected, const QList<TPrograms>& found,
                                      const char* reason) const
 {
-    const auto agree = [](const QByteArray& a, const QByteArray& b) {
-        return a == b || a.isEmpty() || a == Unjudged || b == Unjudged;
+    const auto agree = [](const TProgram& a, const TProgram& b) {
+        return a.Code == b.Code || a.Code.isEmpty() || a.Code == Unjudged || b.Code == Unjudged;
     };
     for (qsizetype index = 0; index < FDependants.size(); ++index) {
         const qsizetype count = std::min(expected[index].size(), found[index].size());

@@ -231,6 +231,10 @@ private:
             return ReplaceColumnNames(text, [&](const QString& name) -> std::optional<QString> {
                 if (!untouched.contains(text) && builtNames.contains(LowerCase(name)))
                     return QuoteName(builtNames.value(LowerCase(name)));
+                if (untouched.contains(text) && !stored.Contains(name) && built.Contains(name))
+                    throw EDesignRefused(Localize("The new column %s would change the meaning of this expression, "
+                                                  "where its name stands for something else: %s",
+                                                  QuoteNameIfNeeded(name), text));
                 // In double quotes, SQLite would take the name of a column that is gone for a text.
                 if (stored.Contains(name) && !built.Contains(name))
                     return QuoteWithPair(name, "``");

@@ -3,6 +3,7 @@
 #include "lumbra/schema/design/DesignChecks.h"
 #include "lumbra/schema/model/VirtualTables.h"
 #include "lumbra/sqlite/Database.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
@@ -37,6 +38,23 @@ TColumnMappings MapColumns(TDLSQLiteDatabase& database, const TPendingCopy& copy
     if (sourceLanguage && destLanguage)
         mapping.append({*sourceLanguage, *destLanguage});
     return mapping;
+}
+
+/// A table with external content takes only the words of a row. Its text must stand in the content table already.
+void CheckContentHoldsRows(TDLSQLiteDatabase& database, const TPendingCopy& copy, const TColumnMappings& mapping)
+{
+    QStringList sourceFields;
+    QStringList destFields;
+    for (const TColumnMapping& pair : mapping) {
+        sourceFields.append(pair.SourceField);
+        destFields.append(pair.DestField);
+    }
+    const QString lost =
+        Format("select 1 from (select %s from %s except select %s from %s) limit 1", JoinQuotedNames(sourceFields),
+               QuoteName(copy.Source), JoinQuotedNames(destFields), QuoteName(copy.Dest));
+    if (!database.GetValues(lost).isEmpty())
+        throw EDesignRefused(
+            Localize("%s would lose its texts, because its content table does not hold them.", DisplayName(copy.Dest)));
 }
 
 } // namespace
@@ -82,8 +100,9 @@ void CopyVirtualTable(TDLSQLiteDatabase& database, const TPendingCopy& copy)
                                           DisplayName(copy.Dest)));
         return;
     }
+    const bool getsExternalContent = !FtsOption(database, copy.Dest, u"content").value_or("").isEmpty();
     // Both only index the rows of an ordinary table, and a new column has its values there.
-    if (sourceContent && !FtsOption(database, copy.Dest, u"content").value_or("").isEmpty())
+    if (sourceContent && getsExternalContent)
         return database.Execute(FtsRebuildSQL(copy.Dest));
     // A module that only shows what is kept elsewhere has no rows of its own.
     if (!IsWritableTable(database, copy.Source) && !IsWritableTable(database, copy.Dest))
@@ -91,4 +110,6 @@ void CopyVirtualTable(TDLSQLiteDatabase& database, const TPendingCopy& copy)
     const TColumnMappings mapping = MapColumns(database, copy);
     const TNoQuotedStrings strict(database, TNoQuotedStrings::TWhere::Queries);
     database.Execute(GenerateCopyDataSQL(QuoteName(copy.Source), QuoteName(copy.Dest), mapping));
+    if (getsExternalContent)
+        CheckContentHoldsRows(database, copy, mapping);
 }

@@ -62,27 +62,34 @@ QString WithoutTerminator(const QString& sql)
     return Trim(isLast ? sql.first(terminator.Pos) : sql);
 }
 
-bool HasStarAndNumberedTerm(const QString& sql)
+bool SelectsStar(const QString& sql)
 {
     constexpr TSymbolSet BeforeColumn = {sym::Select, sym::Distinct, sym::All, sym::Comma, sym::Dot};
-    bool hasStar = false;
-    bool hasNumber = false;
+    const auto symbols = SQLiteScanner().ScanAll(sql);
+    return std::ranges::adjacent_find(symbols, [&](const TSymbol& before, const TSymbol& symbol) {
+               return symbol.Kind == sym::Star && BeforeColumn.Contains(before.Kind);
+           }) != symbols.end();
+}
+
+bool HasNumberedTerm(const QString& sql)
+{
     // For each open parenthesis, whether the terms of an ORDER BY or GROUP BY have begun in it.
     QList<bool> inTerms{false};
-    int before = sym::Eof;
+    bool beginsTerm = false;
     for (const TSymbol& symbol : SQLiteScanner().ScanAll(sql)) {
+        if (symbol.Kind == sym::IntegerLiteral && beginsTerm)
+            return true;
         if (symbol.Kind == sym::OpenParen)
             inTerms.append(false);
         else if (symbol.Kind == sym::CloseParen && inTerms.size() > 1)
             inTerms.removeLast();
         else if (TSymbolSet{sym::By, sym::Limit, sym::Select, sym::Semicolon}.Contains(symbol.Kind))
             inTerms.last() = symbol.Kind == sym::By;
-        hasStar |= symbol.Kind == sym::Star && BeforeColumn.Contains(before);
-        hasNumber |=
-            symbol.Kind == sym::IntegerLiteral && inTerms.last() && (before == sym::By || before == sym::Comma);
-        before = symbol.Kind;
+        // To SQLite, (1) and +1 are numbers of columns too.
+        if (symbol.Kind != sym::OpenParen && symbol.Kind != sym::Plus)
+            beginsTerm = inTerms.last() && (symbol.Kind == sym::By || symbol.Kind == sym::Comma);
     }
-    return hasStar && hasNumber;
+    return false;
 }
 
 QString JoinLines(const QString& sql)
@@ -123,6 +130,11 @@ QString TriggerTargetSchema(const QString& storedSQL)
     const TSymbol first = SymbolAfter(storedSQL, FindSymbol(storedSQL, {sym::On}));
     return SymbolAfter(storedSQL, first).Kind == sym::Dot ? UnquoteIdentifier(first.TextIn(storedSQL).toString())
                                                           : QString();
+}
+
+QString TriggerEvent(const QString& storedSQL)
+{
+    return UpperCase(FindSymbol(storedSQL, {sym::Insert, sym::Delete, sym::Update}).TextIn(storedSQL).toString());
 }
 
 QString VirtualTableModule(const QString& storedSQL)

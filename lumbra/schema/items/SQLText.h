@@ -17,8 +17,9 @@ QString ReplaceColumnNames(const QString& expression,
                            const std::function<std::optional<QString>(const QString& name)>& replace);
 /// Without the ";" that may end it, and without blanks around it.
 QString WithoutTerminator(const QString& sql);
-/// Whether it selects a "*" and has a column's number behind ORDER BY or GROUP BY.
-bool HasStarAndNumberedTerm(const QString& sql);
+bool SelectsStar(const QString& sql);
+/// Whether a column's number stands behind ORDER BY or GROUP BY.
+bool HasNumberedTerm(const QString& sql);
 /// A blank in place of each line break between two tokens, and of the comments there.
 QString JoinLines(const QString& sql);
 
@@ -32,6 +33,8 @@ QString InSchema(const QString& storedSQL, const QString& schema);
 QString TriggerInSchema(const QString& storedSQL, const QString& schema);
 /// The schema behind a trigger's ON; empty when it names none.
 QString TriggerTargetSchema(const QString& storedSQL);
+/// "INSERT", "DELETE" or "UPDATE".
+QString TriggerEvent(const QString& storedSQL);
 /// The bare name behind a virtual table's USING.
 QString VirtualTableModule(const QString& storedSQL);
 /// What follows a view's AS.

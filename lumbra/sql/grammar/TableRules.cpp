@@ -122,13 +122,16 @@ void TSQLiteBaseParser::ColumnConstraint(TColumnDef& column)
 
 void TSQLiteBaseParser::NullConstraint(TColumnDef& column, const QString& name)
 {
-    if (Accept(sym::Not)) {
+    const bool forbidsNull = Accept(sym::Not);
+    if (forbidsNull) {
         column.NotNull = true;
         column.NotNullConstraintName = name;
     }
     Expect(sym::Null);
     column.Null = !column.NotNull;
-    SetIfGiven(column.NotNullConflictClause, ConflictClause());
+    // To SQLite only the last NOT NULL counts, also one without a clause; a NULL beside it means nothing.
+    if (const QString clause = ConflictClause(); forbidsNull || column.Null)
+        column.NotNullConflictClause = clause;
 }
 
 QVariant TSQLiteBaseParser::DefaultValue()

@@ -23,6 +23,13 @@ QString OnInsert(const QString& body)
     return "create trigger g after insert on o begin " + body + "; end;";
 }
 
+void UseCipherLibrary(TWorkbench& bench)
+{
+    bench.Connection().SetConnected(false);
+    bench.Connection().SetSQLite3Driver(CipherDriver());
+    bench.Connection().SetConnected(true);
+}
+
 TEST(DesignMeaning, WhatWouldMakeAViewOrTriggerDoSomethingElseIsRefused)
 {
     struct TCase {
@@ -61,6 +68,11 @@ TEST(DesignMeaning, WhatWouldMakeAViewOrTriggerDoSomethingElseIsRefused)
         {"create view v(a, b, c) as select * from t", MoveFirst, "because v or"},
         {"create view v as select * from t union select 1, 2, 3", MoveFirst, "because v or"},
         {"create view v as select * from t order by z, 1", MoveFirst, "because v or"},
+        {"create view v as select * from t order by (1)", MoveFirst, "because v or"},
+        {OnInsert("insert into t values (1, 2, new.x)"), [](auto& design) { DeleteColumn(design, "z"), AddN(design); },
+         "order of the columns"},
+        {"create view v as with u as (select 9 as id) select id from t", [](auto& design) { design.SetTableName("u"); },
+         "because v or"},
         {updatable + "k on v begin select 1; end", Rename("k", "j"), "because v or"},
         {updatable + "k, z on v begin select 1; end", Rename("k", "j"), "because v or"},
     };
@@ -72,12 +84,49 @@ TEST(DesignMeaning, WhatWouldMakeAViewOrTriggerDoSomethingElseIsRefused)
     }
 }
 
+TEST(DesignMeaning, WhatDoesNotCompileHereIsJudgedByItsWords)
+{
+    const auto calling = [](const QString& body) { return OnInsert("select its_own_function(); " + body); };
+    const QString deletes = "delete from a where id in (select id from t)";
+    const std::tuple<QString, TEdit, const char*> cases[] = {
+        {calling(deletes), DeleteId, "g names id"},
+        {OnInsert(deletes) + "create trigger h after insert on o begin select its_own_function(); end", DeleteId,
+         "g names id"},
+        {"create index i on t(z);" + OnInsert("delete from a where id in (select id from t indexed by i)"), DeleteId,
+         "g names id"},
+        {"create view v as select * from t;" + calling("delete from a where id in (select [ID] from v)"), DeleteId,
+         "g names id"},
+        {"create trigger g after delete on t when its_own_function(old.id) begin select 1; end", DeleteId,
+         "g names id"},
+        {calling("delete from a where n in (select n from t)"), AddN, "g names n"},
+        {calling("delete from a where n in (select n from t)"), Rename("k", "n"), "g names n"},
+        {calling("insert into t values (1, 2, new.x)"), MoveFirst, "g goes by the columns of t"},
+        {calling("insert into t values (1, 2, new.x)"), AddN, "g goes by the columns of t"},
+        {"create view v(a, b, c) as select * from t where its_own_function()", MoveFirst, "v goes by"},
+        {"create view v as select its_own_function() from a natural join t", DeleteId, "v goes by"},
+    };
+    for (const auto& [script, edit, reason] : cases) {
+        SCOPED_TRACE(script);
+        TWorkbench bench(Tables + script);
+        edit(bench.Design("t"));
+        bench.ExpectRefusal(reason);
+    }
+
+    TWorkbench bench(Tables + "create view v as select 1; create view w as select its_own_function() from v");
+    bench.Design<TSQLiteViewInfo>("v").SetViewName("u");
+    bench.ExpectRefusal("w names v");
+}
+
 TEST(DesignMeaning, WhatNothingStandsAgainstIsApplied)
 {
     const std::pair<QString, TEdit> cases[] = {
         {"create view v as select * from t; create view w as select k from v order by 1", DeleteId},
         {"create view v as select * from t; create view w as select k from v order by 1", MoveFirst},
         {"create view broken as select gone from t", DeleteId},
+        {"create view broken as select n from t", AddN},
+        {"create view v as select *, 'id' from t where its_own_function(k)", DeleteId},
+        {"create trigger g after update of id, k on t begin select its_own_function(id) from a; end", DeleteId},
+        {"create trigger g after delete on a begin insert into t(k) values (its_own_function(old.id)); end", DeleteId},
         {"create trigger g after update of id, k on t begin insert into o values (new.k); end", DeleteId},
         {"create view v as select * from t; create trigger u instead of update of id, k on v begin select 1; end",
          DeleteId},
@@ -102,6 +151,62 @@ TEST(DesignMeaning, AViewMayNotLoseAColumnThatATriggerNames)
                      OnInsert("delete from a where id in (select id from v)"));
     bench.Design<TSQLiteViewInfo>("v").SetAsClause("select k from t");
     bench.ExpectRefusal("because o or");
+}
+
+TEST(DesignMeaning, ANewColumnDoesNotTakeThePlaceOfAText)
+{
+    for (const char* script : {"create table t(a check (a in (\"y\", \"n\")))",
+                               "create table t(a, b); create unique index i on t(a) where b = \"n\""}) {
+        TWorkbench bench(script);
+        AddN(bench.Design("t"));
+        bench.ExpectRefusal("The new column n would change the meaning");
+    }
+}
+
+TEST(DesignMeaning, AFullTextIndexGoesOnFittingItsContent)
+{
+    const TEdit cases[] = {
+        [](auto& design) { AddItem<TSQLitePrimaryKeyFieldInfo>(design.GetPrimaryKeyColumns()).SetFieldName("k"); },
+        [](auto& design) { SwapNames(design, "a", "b"); },
+        [](auto& design) { Column(design, "a").SetSQLType("INTEGER"); },
+    };
+    for (const TEdit& edit : cases) {
+        TWorkbench bench("create table t(k integer, a, b); insert into t values (2, '007', 'x'), (1, 'y', 'z');"
+                         "create virtual table f using fts5(a, b, content = t); insert into f(f) values ('rebuild')");
+        edit(bench.Design("t"));
+        bench.ExpectRefusal("the full-text index f would no longer fit");
+    }
+}
+
+TEST(DesignMeaning, TheOldLibraryDesignsSafelyEvenWithoutAJournal)
+{
+    TWorkbench bench(Tables + "create view v as select k from t; create view w as select * from t");
+    UseCipherLibrary(bench);
+    bench.Connection().Execute("pragma journal_mode = off");
+    AddN(bench.Design("t"));
+    bench.Apply();
+    EXPECT_EQ(bench.Shell("select * from t;"), "1|2|3|");
+
+    Rename("z", "y")(bench.Design("t"));
+    bench.ExpectRefusal("needs SQLite 3.25");
+    bench.Designer().Cancel();
+    DeleteColumn(bench.Design("t"), "k");
+    bench.ExpectRefusal("because v or");
+    EXPECT_EQ(bench.Rows("pragma journal_mode"), "off");
+    bench.Connection().Execute("begin");
+    bench.ExpectRefusal("While journal_mode is OFF");
+}
+
+TEST(DesignMeaning, ATrialThatCannotBeTakenBackEndsTheDesign)
+{
+    TWorkbench bench(Tables + "create view v as select k from t");
+    AddN(bench.Design("t"));
+    bench.Connection().BeforeExecute = [](QObject*, const QString& sql) {
+        if (sql.startsWith(u"ROLLBACK TO"))
+            throw Exception("disk I/O error");
+    };
+    const THandledFailures secondAttempt;
+    bench.ExpectRefusal("disk I/O error");
 }
 
 TEST(DesignMeaning, DefinitionsThatAreNoUtf8AreNotWrittenAnew)
@@ -149,6 +254,37 @@ TEST(DesignMeaning, KeysWithOtherConflictClausesKeepTheirOrder)
     }
 }
 
+TEST(DesignMeaning, OfTwoNotNullsTheLastKeepsCounting)
+{
+    TWorkbench bench("create table t(a not null on conflict ignore not null)");
+    AddN(bench.Design("t"));
+    bench.Apply();
+    EXPECT_THROW(bench.Connection().Execute("insert into t(n) values (1)"), ESQLiteException);
+}
+
+TEST(DesignMeaning, AnotherPrimaryKeyGivesNoChildAnotherParent)
+{
+    TWorkbench bench("create table t(a primary key, b); insert into t values (1, 2), (2, 1);"
+                     "create table c(x references t); insert into c values (2)");
+    bench.Design("t").GetPrimaryKeyColumns()->GetItems(0)->SetFieldName("b");
+    bench.ExpectRefusal("rows of c refer to whatever is the primary key of t");
+    bench.Connection().Execute("update c set x = null");
+    bench.Apply();
+}
+
+TEST(DesignMeaning, AFullTextTableKeepsWhatIsReadFromIt)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"create table t(a, b)", "a\nb\ncontent = t", "f would lose its texts"},
+        {"create view v as select highlight(f, 0, '<', '>') from f where f match 'x'", "b\na", "v goes by"},
+    };
+    for (const auto& [script, arguments, reason] : cases) {
+        TWorkbench bench(QString("create virtual table f using fts5(a, b); insert into f values ('x', 'y');") + script);
+        bench.Design<TSQLiteVirtualTableInfo>("f").SetModuleArguments(arguments);
+        bench.ExpectRefusal(reason);
+    }
+}
+
 TEST(DesignMeaning, TriggersKeepTheirOrderBesideARename)
 {
     TWorkbench bench("create table t(a); create table log(x);"
@@ -174,9 +310,10 @@ TEST(DesignMeaning, AnEditedQueryKeepsTheNamesOfItsColumns)
 
 TEST(DesignMeaning, WhatStandsOnAShadowTableIsNotDropped)
 {
-    for (const char* attachment :
-         {"create trigger g after insert on f_content begin select 1; end", "create index g on f_content(c0)"}) {
-        TWorkbench bench(QString("create virtual table f using fts5(a);") + attachment);
+    const QString trigger = "create trigger g after insert on f_content begin select 1; end;";
+    for (const QString& attachment :
+         QStringList{trigger, trigger + "create table g(x)", "create index g on f_content(c0)"}) {
+        TWorkbench bench("create virtual table f using fts5(a);" + attachment);
         bench.Design<TSQLiteVirtualTableInfo>("f").SetModuleArguments("a\nb");
         bench.ExpectRefusal("g would be dropped together with f_content");
     }

@@ -107,6 +107,12 @@ TEST(VirtualTableDesign, OtherModules)
         {"create table t(a, b); insert into t values ('x', 'y'); create virtual table f using fts5(a, content = t);"
          "insert into f(f) values ('rebuild')",
          "a\nb\ncontent = t", "select * from f('y');", "x|y"},
+        {"create table t(a); insert into t values ('x'); create virtual table f using fts5(a); insert into f values "
+         "('x')",
+         "a\ncontent = t", "select * from f('x');", "x"},
+        {"create virtual table f using fts5(a); create table f_log(x); create index [my i] on f_log(x);"
+         "create trigger g after insert on f_log begin select 1; end",
+         "a\nb", "select count(*) from sqlite_master where tbl_name = 'f_log';", "3"},
         {"create virtual table f using fts5(a, b, c); insert into f values (1, 2, 3)", "b\nrenamed", "select * from f;",
          "2|3"},
         {"create virtual table f using fts5(a); insert into f(f, rank) values ('rank', 'bm25(9.0)'), ('automerge', 8)",
