@@ -170,6 +170,8 @@ QString VarToStr(const QVariant& value)
     case TVarType::Float: return FloatToStr(value.toDouble());
     case TVarType::DateTime: return DateTimeText(Held<TDateTime>(value));
     case TVarType::Other:
+        if (value.typeId() == QMetaType::QUuid)
+            return value.toString().toUpper();
         if (!value.canConvert<QString>())
             FailConversion(value, TVarType::String);
         [[fallthrough]];

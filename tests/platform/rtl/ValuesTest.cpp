@@ -3,6 +3,8 @@
 #include "platform/rtl/Variants.h"
 #include "tests/support/Testing.h"
 
+#include <QUuid>
+
 #include <limits>
 
 namespace {
@@ -153,4 +155,10 @@ TEST(Variants, ComputeInTheWiderType)
     EXPECT_EQ(VarToInt64(2.5), 2);
     EXPECT_THROW(VarDivide(1, 0), EVariantError);
     EXPECT_THROW(VarToInt64(1e19), EVariantError);
+}
+
+TEST(Variants, AGuidReadsInCapitals)
+{
+    const QString text = "{A866EA1B-3556-4C6C-88EC-D117AC9A533B}";
+    EXPECT_EQ(VarToStr(QUuid(text)), text);
 }
