@@ -69,6 +69,8 @@ void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
                                     TDLSQLiteDatabase* database = ReadyDatabase(main);
                                     if (!database)
                                         return;
+                                    // For a name that it doesn't know, SQLite looks into the files.
+                                    const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
                                     const auto query = database->TryPrepareSQL("select * from " + text);
                                     names = query ? query->ColumnNames() : QStringList();
                                 }};

@@ -13,6 +13,15 @@ namespace {
 
 constexpr QKeyCombination InvokeKey = Qt::ControlModifier | Qt::Key_Space;
 constexpr QStringView WordEnds = u" .,()";
+/// Classifying more than this before the caret would hold up the typing at each pause.
+constexpr qsizetype LongestUnasked = 100'000;
+
+bool ContinuesName(const TCommandCall& call)
+{
+    if (const QString* composed = call.Command == ecImeStr ? std::get_if<QString>(&call.Data) : nullptr)
+        return !composed->isEmpty() && Completion::IsWordCharacter(composed->back());
+    return call.Command == ecChar && (Completion::IsWordCharacter(call.Char) || call.Char == u'.');
+}
 
 } // namespace
 
@@ -57,7 +66,7 @@ void TCompletionProposal::Invoke(TInvocation invocation)
     if (!FEnabled || FEditor->GetReadOnly())
         return;
     const TCaretContext context = CaretContext();
-    if (invocation == TInvocation::ByTimer && context.InLiteralOrComment)
+    if (invocation == TInvocation::ByTimer && (context.InLiteralOrComment || context.Before.size() > LongestUnasked))
         return;
     try {
         FPopup.SetItems(Completion::BuildProposals(context, *this, this));
@@ -87,8 +96,10 @@ bool TCompletionProposal::TakeSelected()
     if (!item || !FEditor)
         return false;
     const TBufferCoord caret = FEditor->GetLines().Clamp(FEditor->GetCaretXY());
-    const TBufferCoord wordStart{caret.Char - int(CaretContext().Word.size()), caret.Line};
-    FEditor->InUndoBlock([&] { FEditor->ReplaceText(wordStart, caret, item->InsertText); });
+    const TCaretContext context = CaretContext();
+    const TBufferCoord wordStart{caret.Char - int(context.Word.size()), caret.Line};
+    const TBufferCoord wordEnd{caret.Char + int(context.RestOfQuotedName().size()), caret.Line};
+    FEditor->InUndoBlock([&] { FEditor->ReplaceText(wordStart, wordEnd, item->InsertText); });
     return true;
 }
 
@@ -103,8 +114,8 @@ void TCompletionProposal::EditorKeyDown(QObject* sender, QKeyCombination& key)
         FTimer.stop();
         handled = FPopup.IsOpen();
         FPopup.Close();
-    } else if (FPopup.IsOpen() && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Tab)) {
-        handled = TakeSelected();
+    } else if (FPopup.IsOpen()) {
+        handled = key.key() == Qt::Key_Return || key.key() == Qt::Key_Tab ? TakeSelected() : FPopup.MoveSelection(key);
     }
     if (handled)
         key = Qt::Key_unknown;
@@ -132,8 +143,7 @@ void TCompletionProposal::EditorCommand(QObject* sender, TCommandPhase phase, TC
         else
             FPopup.Close();
     }
-    const bool continuesName = call.Command == ecChar && (Completion::IsWordCharacter(call.Char) || call.Char == u'.');
-    if (continuesName && FEnabled && FAutoInvoke && !FPopup.IsOpen())
+    if (ContinuesName(call) && FEnabled && FAutoInvoke && !FPopup.IsOpen())
         FTimer.start(FTimerInterval);
 }
 

@@ -3,8 +3,8 @@
 #include "platform/rtl/Guard.h"
 
 #include <QAbstractTableModel>
+#include <QCoreApplication>
 #include <QHeaderView>
-#include <QKeyEvent>
 #include <QTreeView>
 
 using Completion::TProposalItem;
@@ -15,11 +15,16 @@ enum TColumn { CategoryColumn, NameColumn, ColumnCount };
 constexpr int PopupWidth = 400;
 constexpr int VisibleItems = 8;
 
-bool MayBeShortcut(const QKeyEvent& key)
+/// In rows; 0 for a key that doesn't move in the list.
+int DistanceOf(QKeyCombination key)
 {
-    const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
-    return (key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35) ||
-           (!isModifier && (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)));
+    switch (key.toCombined()) {
+    case Qt::Key_Up: return -1;
+    case Qt::Key_Down: return 1;
+    case Qt::Key_PageUp: return -VisibleItems;
+    case Qt::Key_PageDown: return VisibleItems;
+    default: return 0;
+    }
 }
 
 } // namespace
@@ -64,6 +69,8 @@ TProposalPopup::TProposalPopup() : FModel(new TModel(this))
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setModel(FModel);
     setPopup(list);
+    // A real popup takes keyboard and mouse for itself: dead keys, shortcuts and the next click would be lost.
+    list->setWindowFlags(Qt::ToolTip);
     setMaxVisibleItems(VisibleItems);
     ConnectGuarded(list, &QAbstractItemView::clicked, this, [this] { OnClick(); });
 }
@@ -92,12 +99,24 @@ void TProposalPopup::Show(QWidget& editor, QRect place, QStringView input, TSele
     place.setWidth(
         std::max(PopupWidth, categoryWidth + list.fontMetrics().horizontalAdvance("CREATE TEMPORARY TRIGGER     ")));
     complete(place);
+    qApp->installEventFilter(this);
     list.setCurrentIndex(selection == TSelection::Best ? completionModel()->index(best, 0) : QModelIndex());
 }
 
 void TProposalPopup::Close()
 {
+    qApp->removeEventFilter(this);
     popup()->hide();
+}
+
+bool TProposalPopup::MoveSelection(QKeyCombination key)
+{
+    const int distance = DistanceOf(key);
+    if (distance == 0 || (!SelectedItem() && key.key() != Qt::Key_Down))
+        return false;
+    const int row = SelectedItem() ? popup()->currentIndex().row() + distance : 0;
+    popup()->setCurrentIndex(completionModel()->index(std::clamp(row, 0, int(ShownItems().size()) - 1), 0));
+    return true;
 }
 
 bool TProposalPopup::IsOpen() const
@@ -116,10 +135,23 @@ std::optional<TProposalItem> TProposalPopup::SelectedItem() const
     return selected.isEmpty() ? std::nullopt : std::optional(ShownItems().at(selected.first().row()));
 }
 
+bool TProposalPopup::TurnsAway(const QObject& receiver, QEvent::Type type) const
+{
+    switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel: return receiver.isWidgetType() && static_cast<const QWidget&>(receiver).window() != popup();
+    case QEvent::FocusOut:
+    case QEvent::Hide: return &receiver == widget();
+    case QEvent::Move:
+    case QEvent::Resize: return widget() && &receiver == widget()->window();
+    default: return type == QEvent::Shortcut;
+    }
+}
+
+/// In place of QCompleter's filter, which is made for a popup that has the keyboard.
 bool TProposalPopup::eventFilter(QObject* watched, QEvent* event)
 {
-    // The window's shortcuts are dead while a popup is open, and this one may have opened unasked.
-    if (event->type() == QEvent::ShortcutOverride && IsOpen() && MayBeShortcut(*static_cast<QKeyEvent*>(event)))
+    if (TurnsAway(*watched, event->type()))
         Close();
-    return QCompleter::eventFilter(watched, event);
+    return false;
 }

@@ -4,9 +4,10 @@
 #include "platform/rtl/Method.h"
 
 #include <QCompleter>
+#include <QEvent>
 
 /// The list that drops down at an editor's caret: category and name of those items that begin with the typed word.
-/// It takes the keys that move in it, and leaves all others to the editor. Main thread only.
+/// The editor keeps the keyboard, and the list closes as soon as the user turns to anything else. Main thread only.
 class TProposalPopup : public QCompleter {
     Q_OBJECT
 public:
@@ -22,6 +23,8 @@ public:
     void Show(QWidget& editor, QRect place, QStringView input, TSelection selection);
     void Close();
     bool IsOpen() const;
+    /// False for a key that is left to the editor. Only the down arrow enters a list in which nothing is selected.
+    bool MoveSelection(QKeyCombination key);
 
     const QList<Completion::TProposalItem>& ShownItems() const;
     std::optional<Completion::TProposalItem> SelectedItem() const;
@@ -31,6 +34,8 @@ protected:
 
 private:
     class TModel;
+
+    bool TurnsAway(const QObject& receiver, QEvent::Type type) const;
 
     QList<Completion::TProposalItem> FItems;
     TModel* FModel;

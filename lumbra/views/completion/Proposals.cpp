@@ -85,14 +85,26 @@ QString ResolveAlias(const QString& alias, const TCaretContext& context)
     return {};
 }
 
+/// Of the table that was named last; -1 for none.
+qsizetype IndexOfTable(const TTokens& tokens)
+{
+    // Behind the table of an UPDATE, the classifier takes columns for tables too.
+    if (HasType(tokens, 0, stUpdate) && !HasType(tokens, tokens.size() - 1, stDot)) {
+        const auto first = std::ranges::find(tokens, stTableName, &TSQLToken::SQLToken);
+        return first == tokens.end() ? -1 : first - tokens.begin();
+    }
+    qsizetype table = tokens.size() - 1;
+    while (table >= 0 && !HasType(tokens, table, stTableName) && !HasType(tokens, table, stParentTableName))
+        --table;
+    return table;
+}
+
 /// The table whose columns are offered, qualified and quoted; empty for none.
 QString TableOfFields(const TTokens& tokens, const TCaretContext& context)
 {
     if (HasType(tokens, 0, stCreateTable) && !EndsInsideReferences(tokens))
         return {};
-    qsizetype table = tokens.size() - 1;
-    while (table >= 0 && !HasType(tokens, table, stTableName) && !HasType(tokens, table, stParentTableName))
-        --table;
+    const qsizetype table = IndexOfTable(tokens);
     if (table < 0)
         return {};
     const QString schema = SchemaBefore(tokens, table);
@@ -161,6 +173,16 @@ TCaretContext TCaretContext::At(QStringView script, qsizetype caret)
 QStringView TCaretContext::Input() const
 {
     return QStringView(Word).sliced(!Word.isEmpty() && IsOpeningQuote(Word.front().unicode()) ? 1 : 0);
+}
+
+QStringView TCaretContext::RestOfQuotedName() const
+{
+    if (Input().size() == Word.size())
+        return {};
+    // A quote further on may as well open another name.
+    const auto end = std::ranges::find_if_not(After, IsWordCharacter);
+    const QChar closingQuote = Word.front() == u'[' ? QChar(u']') : Word.front();
+    return end != After.end() && *end == closingQuote ? QStringView(After.begin(), end + 1) : QStringView();
 }
 
 QList<TProposalItem> BuildProposals(const TCaretContext& context, const ICompletionProposal& names, QObject* sender)

@@ -27,6 +27,8 @@ struct TCaretContext {
 
     /// The typed word without its opening quote.
     QStringView Input() const;
+    /// What stands behind the caret of a name whose quote the word opens, with the closing quote; else empty.
+    QStringView RestOfQuotedName() const;
 
     QString Before;
     /// Up to the caret. It may be a quoted name that is still open.

@@ -3,6 +3,7 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QTest>
 
 using testing::ElementsAre;
@@ -23,15 +24,15 @@ struct CodeCompletion : testing::Test {
     TZentSynMemo& Editor() const { return Program.ScriptView().SynMemo(); }
     static const TProposalPopup& Popup() { return GetCompletionProposal().Popup(); }
 
-    /// "^" is Ctrl+Space and "↓" the arrow. Each key goes where the desktop would send it, and timers fire after it.
+    /// "^" is Ctrl+Space and "↓" and "↑" are the arrows. Timers fire after each key.
     void Type(const QString& keys) const
     {
         for (const QChar key : keys) {
-            QWidget* receiver = Popup().IsOpen() ? Popup().popup() : static_cast<QWidget*>(&Editor());
+            QWidget* receiver = &Editor();
             if (key == u'^')
                 QTest::keyClick(receiver, Qt::Key_Space, Qt::ControlModifier);
-            else if (key == u'↓')
-                QTest::keyClick(receiver, Qt::Key_Down);
+            else if (key == u'↓' || key == u'↑')
+                QTest::keyClick(receiver, key == u'↓' ? Qt::Key_Down : Qt::Key_Up);
             else
                 QTest::keyClick(receiver, key.toLatin1());
             QTest::qWait(1);
@@ -71,6 +72,8 @@ TEST_F(CodeCompletion, OffersWhatMayFollow)
         {"select * from temp.|", "scratch"},
         {"select * from \"a |", "[a b]"},
         {"create table n(a references orders(|", "[from],id"},
+        {"update [order] set [returning] = 1, nothi|", "nothing_"},
+        {"update main.[order] set nothing_ = 1 where retu|", "[returning]"},
         {"create table orders(|", ""},
         {"select 1 collate no|", "NOCASE"},
     };
@@ -92,6 +95,53 @@ TEST_F(CodeCompletion, APopupThatOpensByItselfNeverChangesWhatIsTyped)
     Editor().SetText({});
     Type("select * from ord↓↓ ");
     EXPECT_EQ(Editor().GetText(), "select * from orders ");
+
+    Editor().SetText({});
+    Type("select *\rfrom or↑ ");
+    EXPECT_EQ(Editor().GetText().remove(u'\r'), "select  *\nfrom or");
+}
+
+TEST_F(CodeCompletion, ThePopupLeavesKeyboardAndMouseToTheWindowAndClosesWhenTheUserTurnsAway)
+{
+    const std::function<void()> turnsAway[] = {
+        [this] { QTest::mouseClick(Editor().viewport(), Qt::LeftButton); },
+        [this] { Program.Tree().setFocus(); },
+        [this] { QTest::keyClick(&Editor(), Qt::Key_F5); },
+    };
+    for (const auto& turnAway : turnsAway) {
+        Editor().SetText({});
+        Editor().setFocus();
+        Type("select * from orders^");
+        ASSERT_TRUE(Popup().IsOpen());
+        EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+        turnAway();
+        EXPECT_FALSE(Popup().IsOpen());
+    }
+}
+
+TEST_F(CodeCompletion, AnItemTakesThePlaceOfAQuotedNameWithBothItsQuotes)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"select * from [a |] x", "select * from [a b] x"},
+        {"select * from \"ord|ers\"", "select * from [order]"},
+        {"select * from \"a |, \"order\"", "select * from [a b], \"order\""},
+    };
+    for (auto [script, expected] : cases) {
+        const int caret = int(script.indexOf(u'|'));
+        Editor().SetText(script.remove(caret, 1));
+        Editor().SetCaretXY({caret + 1, 1});
+        Type("^\r");
+        EXPECT_EQ(Editor().GetText(), expected);
+    }
+}
+
+TEST_F(CodeCompletion, DoesNotWaitForAFileThatIsLocked)
+{
+    Program.RunSQL("pragma busy_timeout = 60000");
+    const TOtherProgram lock(Program.Folder().Path("test.db"), "begin exclusive;");
+    const QDeadlineTimer deadline(30'000);
+    EXPECT_EQ(Offered("select x.| from misspelt x"), "*");
+    EXPECT_FALSE(deadline.hasExpired());
 }
 
 TEST_F(CodeCompletion, AStatementPutTogetherFromItsItemsRuns)
