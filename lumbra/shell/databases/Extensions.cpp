@@ -4,6 +4,7 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/KeptSelection.h"
 #include "lumbra/sqlite/driver/DriverHack.h"
+#include "lumbra/sqlite/driver/RawConnection.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Localize.h"
@@ -25,10 +26,26 @@ QList<TExtensionFile> FilesOf(const TZentObjectList<TSQLiteExtension>& extension
     return files;
 }
 
-void RegisterAutoExtensions(const QList<TExtensionFile>& files)
+/// SQLite can only forget all automatic extensions at once.
+void UnregisterAutoExtension(const TExtensionFile& file)
 {
-    for (const TExtensionFile& file : files)
-        Guard([&] { Driver().sqlite3drv_auto_load_extension(file.FileName, file.EntryPoint); });
+    QList<TExtensionFile> others = FilesOf(Driver().GetAutoExtensions());
+    others.removeAll(file);
+    Driver().sqlite3drv_reset_auto_extension();
+    for (const TExtensionFile& other : others)
+        Guard([&] { Driver().sqlite3drv_auto_load_extension(other.FileName, other.EntryPoint); });
+}
+
+/// An extension whose entry point fails is taken back: as long as it is automatic, no database can be opened.
+void RegisterAutoExtension(const TExtensionFile& file)
+{
+    Driver().sqlite3drv_auto_load_extension(file.FileName, file.EntryPoint);
+    try {
+        const TRawConnection trial(Driver(), {":memory:", SQLITE_OPEN_READWRITE});
+    } catch (const ESQLiteException&) {
+        UnregisterAutoExtension(file);
+        throw;
+    }
 }
 
 /// As if the connection had been opened after the extension became automatic.
@@ -63,7 +80,7 @@ void TExtensions::LoadAutoExtension(const TExtensionFile& file)
         (HoldsDataInMemory(*metadata) ? inMemory : onDisk).append(metadata);
     if (!ConfirmDisconnect(*FMain.GetViewModels(), onDisk))
         return;
-    Driver().sqlite3drv_auto_load_extension(file.FileName, file.EntryPoint);
+    RegisterAutoExtension(file);
     for (const TDLSQLiteMetadata* metadata : inMemory)
         Guard([&] { LoadAsAutomatic(*metadata->GetDatabase(), file); });
     Reconnect(onDisk);
@@ -90,18 +107,17 @@ void TExtensions::UnloadAutoExtension(const TExtensionFile& file)
     const TDatabases connected = GetConnected();
     if (!ConfirmReconnect(*FMain.GetViewModels(), connected))
         return;
-    QList<TExtensionFile> others = FilesOf(Driver().GetAutoExtensions());
-    others.removeAll(file);
-    Driver().sqlite3drv_reset_auto_extension();
-    RegisterAutoExtensions(others);
+    UnregisterAutoExtension(file);
     Reconnect(connected);
 }
 
 void TExtensions::LoadAutoExtensions()
 {
     FAutoExtensionsLoaded = Driver().GetDriverLoaded();
-    if (FAutoExtensionsLoaded)
-        RegisterAutoExtensions(FilesOf(*FMain.Settings().GetAutoExtensions()));
+    if (!FAutoExtensionsLoaded)
+        return;
+    for (const TExtensionFile& file : FilesOf(*FMain.Settings().GetAutoExtensions()))
+        Guard([&] { RegisterAutoExtension(file); });
 }
 
 void TExtensions::SaveAutoExtensions()

@@ -77,6 +77,30 @@ TEST_F(ExtensionList, AnAutomaticExtensionThatTheConnectionHasIsListedOnce)
     EXPECT_EQ(Rows(ListTab->GetFunctionsDataSet(), {"Name"}), QStringList{"answer"});
 }
 
+TEST_F(ExtensionList, AnExtensionThatFailsDoesNotBecomeAutomatic)
+{
+    Main->Extensions().LoadExtension({SampleExtensionPath(), "sample_init"}, TExtensionScope::Auto);
+
+    EXPECT_THROW(Main->Extensions().LoadExtension({SampleExtensionPath(), "choosy_init"}, TExtensionScope::Auto),
+                 ESQLiteException);
+
+    EXPECT_TRUE(Database().GetConnected());
+    EXPECT_EQ(Rows(ListTab->GetExtensionsDataSet(), {"EntryPoint"}), QStringList{"sample_init"});
+    Open(MakeFile("b.db"));
+    EXPECT_EQ(Database().GetStringValue("select answer()"), "42");
+}
+
+TEST_F(ExtensionList, AnExtensionThatCannotBeRecordedHidesNoOther)
+{
+    const THandledFailures failures;
+    RunSQL("create table wanted(a)");
+    for (const char* entryPoint : {"choosy_init", "sample_init"})
+        Main->Extensions().LoadExtension({SampleExtensionPath(), entryPoint}, TExtensionScope::CurrentDatabase);
+
+    EXPECT_EQ(Rows(ListTab->GetExtensionsDataSet(), {"EntryPoint"}), QStringList({"choosy_init", "sample_init"}));
+    EXPECT_EQ(failures.Messages().size(), 1);
+}
+
 TEST_F(ExtensionList, WhatIsNoExtensionRegistersNothing)
 {
     auto& driver = *CheckedCast<TSQLite3DriverHackExtensionDetail>(SQLite3Drivers().SQLite3Driver());

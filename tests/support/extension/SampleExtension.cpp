@@ -9,3 +9,10 @@ extern "C" int sample_init(sqlite3* db, char**, const sqlite3_api_routines* rout
     const auto answer = [](sqlite3_context* context, int, sqlite3_value**) { sqlite3_result_int(context, 42); };
     return sqlite3_create_function(db, "answer", 0, SQLITE_UTF8, nullptr, answer, nullptr, nullptr);
 }
+
+/// Fails in a database that has no table "wanted", and so in every new one.
+extern "C" int choosy_init(sqlite3* db, char** message, const sqlite3_api_routines* routines)
+{
+    SQLITE_EXTENSION_INIT2(routines)
+    return sqlite3_exec(db, "select * from wanted", nullptr, nullptr, message);
+}

@@ -54,14 +54,21 @@ bool TExtensionList::Update(TDLSQLiteDatabaseExt* database)
             changed = true;
         }
     }
+    std::exception_ptr failure;
     for (const TSQLiteExtensionInfo* entry : wanted) {
         const TSQLiteExtensionInfo* known = Find(entry->GetFileName(), entry->GetEntryPoint());
         changed |= !known || known->GetAuto() != entry->GetAuto() || known->Loaded != entry->Loaded;
         TSQLiteExtensionInfo& info = FindOrAdd(*this, *entry);
         info.Loaded = entry->Loaded;
-        if (!known)
-            driver.UpdateExtensionInfo(info);
+        try {
+            if (!known)
+                driver.UpdateExtensionInfo(info);
+        } catch (const Exception&) {
+            failure = failure ? failure : std::current_exception();
+        }
     }
+    if (failure)
+        std::rethrow_exception(failure);
     return changed;
 }
 

@@ -68,7 +68,7 @@ class TExtensionList : public TZentObjectList<TSQLiteExtensionInfo> {
 public:
     /// Null when there is none.
     TSQLiteExtensionInfo* Find(const QString& fileName, const QString& entryPoint) const;
-    /// Runs the entry point of each extension that is new to the list, and passes its failure on.
+    /// Runs the entry point of each extension that is new to the list. The first failure is raised once all are listed.
     /// The connection may be null. True when anything has changed.
     bool Update(TDLSQLiteDatabaseExt* database);
 };
