@@ -63,6 +63,22 @@ TEST_F(DatabaseTab, AnEditIsAppliedOnlyToTheSchemaThatItWasMadeFor)
     EXPECT_FALSE(Tab.GetModified());
 }
 
+TEST_F(DatabaseTab, ANumberIsStoredAsItWasMeantOrRefused)
+{
+    for (const auto& [typed, stored] : {std::pair(" 6", "6"), {"0x1F", "31"}, {"-010", "-10"}}) {
+        EditPragma("user_version", typed);
+        Program.Trigger("acApplyDbProperties");
+        EXPECT_EQ(RunShell(File, "pragma user_version;"), QStringList{stored});
+    }
+    for (const char* typed : {"", "v7", "7.1", "20261226120000"}) {
+        EXPECT_THROW(EditPragma("user_version", typed), EConvertError) << typed;
+        EXPECT_FALSE(Tab.GetModified());
+    }
+    EditPragma("journal_size_limit", "5000000000");
+    Program.Trigger("acApplyDbProperties");
+    EXPECT_EQ(Pragma("journal_size_limit"), "5000000000");
+}
+
 TEST_F(DatabaseTab, ALockedFileIsReportedOnceAndWithoutWaiting)
 {
     const THandledFailures failures;

@@ -20,6 +20,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -41,6 +42,18 @@ bool MayChangeLists(const QString& sql)
         return false;
     return std::ranges::any_of(std::array{u"icu_load_collation", u"attach", u"detach"},
                                [&](QStringView word) { return sql.contains(word, Qt::CaseInsensitive); });
+}
+
+/// SQLite stores 0, without a word, for a text that is no number and for a number that is too large.
+QString CheckedNumber(const QString& pragma, const QString& typed)
+{
+    static const QStringList wide{"journal_size_limit", "max_page_count", "mmap_size", "soft_heap_limit"};
+    const QString text = typed.trimmed();
+    bool valid = false;
+    const qint64 number = text.toLongLong(&valid, text.startsWith(u"0x", Qt::CaseInsensitive) ? 16 : 10);
+    if (!valid || !(wide.contains(pragma) || std::in_range<qint32>(number)))
+        throw EConvertError(Localize("\"%s\" is not a valid value for %s.", typed, pragma));
+    return QString::number(number);
 }
 
 } // namespace
@@ -158,11 +171,12 @@ void TLumbraDbPropertiesViewModel::EditPragma(TPragmaList& list)
     const TSQLitePragmaOption& pragma = *Database()->GetPragmaByName(name);
     if (!pragma.GetFlags().testFlag(pfWrite))
         return;
+    const bool holdsNumber = pragma.GetPragmaType() == ptInteger;
     const std::optional<QString> value =
         GenericTextInput(Localize("Modify ") + name, name + u':', pragma.GetValues(), property->GetValue());
     if (!value || !property || *value == property->GetValue())
         return;
-    property->SetValue(*value);
+    property->SetValue(holdsNumber ? CheckedNumber(name, *value) : *value);
     property->SetModified(true);
     SetModified(true);
 }
