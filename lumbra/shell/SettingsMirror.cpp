@@ -5,6 +5,7 @@
 #include "lumbra/shell/databases/KeptSelection.h"
 #include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/ui/settings/Settings.h"
+#include "platform/rtl/Guard.h"
 #include "platform/ui/grid/GridView.h"
 
 namespace {
@@ -72,5 +73,6 @@ void TSettingsMirror::SetFileAssociations(const TFileAssociationList& value)
     // What differs is judged by the desktop as it is now.
     FFileAssociations.Refresh();
     FFileAssociations.CopyFrom(&value);
-    FFileAssociations.Apply();
+    // A desktop that refuses must not keep the other options from being applied.
+    Guard([this] { FFileAssociations.Apply(); });
 }

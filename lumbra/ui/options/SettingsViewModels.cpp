@@ -65,7 +65,7 @@ void TLumbraSettingsViewModel::DescribeWindow()
     BeginGroup(Localize("Editors"), Localize("Editors"));
     AddRow("AutoSaveFiles", Localize("Auto-save files"));
     AddRow("WordWrap", Localize("Word wrap"));
-    AddRow("TabWidth", Localize("Tab width"));
+    AddRow("TabWidth", Localize("Tab width"), "Max=256");
     AddRow("SmartTabs", Localize("Smart tabs"));
 
     BeginGroup(Localize("Designer"), Localize("Table Designer"));

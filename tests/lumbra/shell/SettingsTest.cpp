@@ -1,3 +1,4 @@
+#include "lumbra/core/objects/ObjectProperties.h"
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/sql/Parser.h"
 #include "tests/lumbra/shell/ShellFixture.h"
@@ -50,6 +51,20 @@ TEST_F(ShellSettings, TheOptionsShowTheValuesOfNowAtEachOpening)
     EXPECT_FALSE(Settings.GetUseDefaultAlias());
     Settings.SetUseDefaultAlias(true);
     Execute("acToolsOptions");
+}
+
+TEST_F(ShellSettings, AFileAssociationThatIsRefusedIsExplainedAndHoldsUpNoOtherOption)
+{
+    Start();
+    const THandledFailures failures;
+    TLumbraSettings edited;
+    edited.GetFileAssociations()->Add(std::make_unique<TFileAssociation>())->SetExtension("a b");
+    edited.SetTabWidth(8);
+
+    CopyObjectProperties(&edited, &Settings);
+
+    EXPECT_EQ(Settings.GetTabWidth(), 8);
+    EXPECT_THAT(failures.Messages(), ElementsAre("Invalid file extension: a b"));
 }
 
 TEST_F(ShellSettings, CompletionGetsThemAndTheNamesOfTheCurrentDatabase)
