@@ -55,11 +55,16 @@ void TZentObjectListBase::Delete(int index)
 
 int TZentObjectListBase::Remove(QObject* item)
 {
+    // Null is mostly the answer of a search that found nothing, and observers count on an item.
+    if (!item && IndexOf(item) < 0)
+        return -1;
     return SurvivesNotify(item, vnRemoved) ? TObjectList::Remove(item) : -1;
 }
 
 QObject* TZentObjectListBase::Extract(QObject* item)
 {
+    if (!item && IndexOf(item) < 0)
+        return nullptr;
     return SurvivesNotify(item, vnExtracted) ? TObjectList::Extract(item) : nullptr;
 }
 

@@ -79,6 +79,8 @@ TEST_F(Collections, EachOperationSendsItsNotifications)
     List->Delete(2);
     EXPECT_THAT(Listener.Take(), ElementsAre("added c", "list", "removed c", "list"));
     List->Remove(List->AddNamed("d"));
+    EXPECT_EQ(List->Remove(nullptr), -1);
+    EXPECT_EQ(List->Extract(static_cast<TSampleItem*>(nullptr)), nullptr);
     EXPECT_THAT(Listener.Take(), ElementsAre("added d", "removed d"));
     List->Clear();
     EXPECT_THAT(Listener.Take(), ElementsAre("begin", "removed a", "removed b", "list", "end"));
