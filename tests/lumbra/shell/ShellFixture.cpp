@@ -31,6 +31,8 @@ public:
 
 TShellFixture::TShellFixture() : Services(RegisterUIServices())
 {
+    // An earlier test of this process may have used the driver without starting the room, and so without ending it.
+    SQLite3Drivers().Clear();
     StartSQLite(Startup);
     StartSchema(Startup);
     StartObjectEditor(Startup);
