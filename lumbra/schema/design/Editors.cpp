@@ -1,5 +1,6 @@
 #include "lumbra/schema/design/Editors.h"
 
+#include "lumbra/schema/design/Blanks.h"
 #include "lumbra/schema/items/SQLText.h"
 
 #include <QScopedValueRollback>
@@ -36,6 +37,14 @@ TSQLiteVirtualTableEditor::TSplitSQL Split(const TDesignChange& change)
 QString ScriptText(const QStringList& lines)
 {
     return TStringList(lines).GetText();
+}
+
+template <class Object>
+TDesignChange CheckAndPlan(TDesignChange (*plan)(const Object*, const Object&), const QObject* source,
+                           const QObject& dest)
+{
+    CheckNoBlanks(CheckedCast<const Object>(source), *CheckedCast<const Object>(&dest));
+    return plan(CheckedCast<const Object>(source), *CheckedCast<const Object>(&dest));
 }
 
 } // namespace
@@ -118,18 +127,17 @@ void TSQLiteBaseEditor::RefreshScript()
 
 TDesignChange TSQLiteTableEditor::Plan(const QObject* source, const QObject& dest) const
 {
-    return PlanTableChange(CheckedCast<const TSQLiteTableInfo>(source), *CheckedCast<const TSQLiteTableInfo>(&dest));
+    return CheckAndPlan(PlanTableChange, source, dest);
 }
 
 TDesignChange TSQLiteViewEditor::Plan(const QObject* source, const QObject& dest) const
 {
-    return PlanViewChange(CheckedCast<const TSQLiteViewInfo>(source), *CheckedCast<const TSQLiteViewInfo>(&dest));
+    return CheckAndPlan(PlanViewChange, source, dest);
 }
 
 TDesignChange TSQLiteVirtualTableEditor::Plan(const QObject* source, const QObject& dest) const
 {
-    return PlanVirtualTableChange(CheckedCast<const TSQLiteVirtualTableInfo>(source),
-                                  *CheckedCast<const TSQLiteVirtualTableInfo>(&dest));
+    return CheckAndPlan(PlanVirtualTableChange, source, dest);
 }
 
 TSQLiteVirtualTableEditor::TSplitSQL TSQLiteVirtualTableEditor::GetSplitSQL() const
