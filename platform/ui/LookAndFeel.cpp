@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <qdrawutil.h>
 
 #include <algorithm>
 
@@ -124,6 +125,8 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
+        if (element == PE_FrameTabWidget)
+            return DrawPageFrame(*option, *painter, widget);
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         if (element == PE_IndicatorCheckBox || element == PE_FrameLineEdit)
             DrawEdge(*option, *painter, CornerRadius);
@@ -141,6 +144,16 @@ public:
 
 private:
     static constexpr qreal CornerRadius = 2;
+
+    /// Without Fusion's translucent lines: Qt blends long ones on other threads, which takes longer than all the
+    /// painting of a page. Given an option of the base class, Fusion only fills the page.
+    void DrawPageFrame(const QStyleOption& option, QPainter& painter, const QWidget* widget) const
+    {
+        constexpr int FusionOutline = 140;
+        const QStyleOption plain = option;
+        QProxyStyle::drawPrimitive(PE_FrameTabWidget, &plain, &painter, widget);
+        qDrawPlainRect(&painter, option.rect, option.palette.window().color().darker(FusionOutline));
+    }
 
     static void DrawEdge(const QStyleOption& option, QPainter& painter, qreal radius)
     {
