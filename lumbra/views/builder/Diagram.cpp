@@ -1,6 +1,8 @@
 #include "lumbra/views/builder/Diagram.h"
 
+#include "lumbra/views/common/Hint.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 
 #include <QMouseEvent>
 
@@ -96,6 +98,21 @@ std::optional<int> TQueryDiagram::JoinAt(QPoint point) const
     return std::nullopt;
 }
 
+std::optional<int> TQueryDiagram::SelectedSource() const
+{
+    const auto selected = std::ranges::find_if(FBoxes, &TTableBox::isSelected);
+    return selected != FBoxes.end() ? std::optional(int(selected - FBoxes.begin())) : std::nullopt;
+}
+
+void TQueryDiagram::SelectNext(int step)
+{
+    const int from = SelectedSource().value_or(step > 0 ? -1 : 0);
+    TTableBox* next = FBoxes[(from + step + FBoxes.size()) % FBoxes.size()];
+    scene()->clearSelection();
+    next->setSelected(true);
+    ensureVisible(next, 0, 0);
+}
+
 int TQueryDiagram::SourceAt(QPoint point) const
 {
     return int(FBoxes.indexOf(static_cast<TTableBox*>(itemAt(point))));
@@ -154,19 +171,22 @@ void TQueryDiagram::mouseReleaseEvent(QMouseEvent* event)
 void TQueryDiagram::wheelEvent(QWheelEvent* event)
 {
     const int source = SourceAt(event->position().toPoint());
-    if (source < 0)
+    if (source < 0 || !FBoxes[source]->CanScroll())
         return QGraphicsView::wheelEvent(event);
-    FBoxes[source]->ScrollBy(-event->angleDelta().y() / WheelUnitsPerRow);
+    FWheelUnits += event->angleDelta().y();
+    FBoxes[source]->ScrollBy(-FWheelUnits / WheelUnitsPerRow);
+    FWheelUnits %= WheelUnitsPerRow;
 }
 
 void TQueryDiagram::keyPressEvent(QKeyEvent* event)
 {
-    const auto selected = std::ranges::find_if(FBoxes, &TTableBox::isSelected);
-    if (event->key() != Qt::Key_Delete || selected == FBoxes.end())
-        return QGraphicsView::keyPressEvent(event);
-    const int source = int(selected - FBoxes.begin());
-    scene()->clearSelection();
-    Guard([&] { OnDelete(source); });
+    const std::optional<int> selected = SelectedSource();
+    if (event->key() == Qt::Key_Delete && selected)
+        Guard([&] { OnDelete(*selected); });
+    else if ((event->key() == Qt::Key_Left || event->key() == Qt::Key_Right) && !FBoxes.isEmpty())
+        SelectNext(event->key() == Qt::Key_Left ? -1 : 1);
+    else
+        QGraphicsView::keyPressEvent(event);
 }
 
 void TQueryDiagram::changeEvent(QEvent* event)
@@ -176,6 +196,20 @@ void TQueryDiagram::changeEvent(QEvent* event)
         return;
     std::ranges::for_each(FBoxes, &TTableBox::Measure);
     FitScene();
+}
+
+void TQueryDiagram::paintEvent(QPaintEvent* event)
+{
+    QGraphicsView::paintEvent(event);
+    if (!FBoxes.isEmpty())
+        return;
+    QPainter painter(viewport());
+    Guard([&] {
+        PaintHint(painter, *viewport(),
+                  Localize("Double-click a table or a view on the right to add it.\n"
+                           "Tick its columns, and drag one column onto another to join them.\n"
+                           "Right-click to build the SQL."));
+    });
 }
 
 /// The optional side of a left join has a hollow end, and its line is dashed.

@@ -27,6 +27,7 @@ public:
     QPainterPath LineOf(int join) const;
     /// At a point of the viewport.
     std::optional<int> JoinAt(QPoint point) const;
+    std::optional<int> SelectedSource() const;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -36,6 +37,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void changeEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void drawBackground(QPainter* painter, const QRectF& area) override;
     void drawForeground(QPainter* painter, const QRectF&) override;
 
@@ -55,8 +57,12 @@ private:
     QPointF InBox(int source, QPoint point) const { return FBoxes[source]->mapFromScene(mapToScene(point)); }
     QPoint FreePlace(const TTableBox& box, const QList<TTableBox*>& placed) const;
     void FitScene();
+    /// The box that many places behind the selected one, in a circle.
+    void SelectNext(int step);
 
     QList<TTableBox*> FBoxes;
     QList<TQueryJoin> FJoins;
     std::optional<TDrag> FDrag;
+    /// What a touchpad has scrolled beyond whole rows.
+    int FWheelUnits = 0;
 };

@@ -10,29 +10,38 @@
 namespace {
 
 constexpr int HandleWidth = 6;
-constexpr int TreeLetters = 24;
+constexpr int TreeLetters = 38;
 
 } // namespace
 
 TZentQueryBuilder::TZentQueryBuilder(QWidget* parent) : TZentSplitter(parent), FPopupMenu(new TPopupMenu(this))
 {
-    auto* query = new TZentSplitter(this);
-    FDiagram = new TQueryDiagram(query);
-    FSelectList = new TSelectList(query);
-    query->SetAlign(alBottom);
-    query->setHandleWidth(HandleWidth);
-    CreateTree();
-    SetAlign(alRight);
+    // The tree stands beside the diagram only: the ten columns of the list need the whole width.
+    auto* sources = new TZentSplitter(this);
+    FDiagram = new TQueryDiagram(sources);
+    CreateTree(sources);
+    sources->SetAlign(alRight);
+    sources->setHandleWidth(HandleWidth);
+    sources->setSizes({1, TreeLetters * fontMetrics().averageCharWidth()});
+    FSelectList = new TSelectList(this);
+    SetAlign(alBottom);
     setHandleWidth(HandleWidth);
-    setSizes({1, TreeLetters * fontMetrics().averageCharWidth()});
 
     ConnectDiagram();
     FSelectList->Model().OnEdit = {this, &TZentQueryBuilder::SetRows};
+    for (QAbstractScrollArea* area : std::initializer_list<QAbstractScrollArea*>{FDiagram, FSelectList}) {
+        area->setContextMenuPolicy(Qt::CustomContextMenu);
+        ConnectGuarded(area, &QWidget::customContextMenuRequested, this,
+                       [this, area](QPoint at) { ShowPopupMenu(*area, at); });
+    }
 }
 
-void TZentQueryBuilder::CreateTree()
+void TZentQueryBuilder::CreateTree(QWidget* parent)
 {
-    FTree = new QTreeWidget(this);
+    FTree = new QTreeWidget(parent);
+    FTree->setIndentation(FTree->indentation() * 2 / 3);
+    // Long names mostly differ at their ends.
+    FTree->setTextElideMode(Qt::ElideMiddle);
     FTree->setHeaderHidden(true);
     FTree->setUniformRowHeights(true);
     const auto addSource = [this](const QTreeWidgetItem* node, int) {
@@ -57,8 +66,6 @@ void TZentQueryBuilder::ConnectDiagram()
                         }};
     FDiagram->OnDelete = {this, &TZentQueryBuilder::RemoveSource};
     FDiagram->OnMoved = {this, [this] { OnChange(this); }};
-    FDiagram->setContextMenuPolicy(Qt::CustomContextMenu);
-    ConnectGuarded(FDiagram, &QWidget::customContextMenuRequested, this, [this](QPoint at) { ShowPopupMenu(at); });
 }
 
 TQueryDesign TZentQueryBuilder::ReadDesign(const QString& sql) const
@@ -136,6 +143,8 @@ void TZentQueryBuilder::RemoveSource(int source)
     QList<QPoint> positions = FDiagram->Positions();
     positions.removeAt(source);
     FDesign.RemoveSource(source);
+    // Boxes are used again, and the next source would inherit the selection.
+    FDiagram->scene()->clearSelection();
     DesignChanged(positions);
 }
 
@@ -156,14 +165,22 @@ QAction& TZentQueryBuilder::PopupMenuAddItem(const QString& caption, const std::
     return item;
 }
 
-void TZentQueryBuilder::ShowPopupMenu(QPoint point)
+void TZentQueryBuilder::ShowPopupMenu(const QAbstractScrollArea& area, QPoint point)
 {
     FPopupMenu->clear();
-    if (const std::optional<int> join = FDiagram->JoinAt(point))
-        AddJoinItems(*join);
+    if (&area == FDiagram)
+        AddDiagramItems(point);
     OnPopupMenuCompleted(this);
     if (!FPopupMenu->isEmpty())
-        FPopupMenu->popup(FDiagram->viewport()->mapToGlobal(point));
+        FPopupMenu->popup(area.viewport()->mapToGlobal(point));
+}
+
+void TZentQueryBuilder::AddDiagramItems(QPoint point)
+{
+    if (const std::optional<int> join = FDiagram->JoinAt(point))
+        AddJoinItems(*join);
+    else if (const std::optional<int> source = FDiagram->SelectedSource())
+        PopupMenuAddItem(Localize("Remove from query"), [this, source] { RemoveSource(*source); });
 }
 
 void TZentQueryBuilder::AddJoinItems(int join)

@@ -8,7 +8,7 @@
 
 class QTreeWidget;
 
-/// The visual query builder: a diagram and a list that show and change one SELECT, and beside them the tables and
+/// The visual query builder: a diagram and a list that show and change one SELECT, and the tables and
 /// views to choose from. What is refused raises and changes nothing. Its parent owns it. Main thread only.
 class TZentQueryBuilder : public TZentSplitter {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
 
     /// The user or SetSQL has changed the query or moved a box; nothing else is reported.
     TNotifyEvent OnChange;
-    /// The diagram's popup menu is about to open, and may get further items.
+    /// The popup menu is about to open, and may get further items.
     TNotifyEvent OnPopupMenuCompleted;
 
     const QString& GetSQL() const { return FDesign.GetSQL(); }
@@ -38,10 +38,12 @@ public:
     QAction& PopupMenuAddItem(const QString& caption, const std::function<void()>& handler);
 
 private:
-    void CreateTree();
+    void CreateTree(QWidget* parent);
     void FillTree();
     void ConnectDiagram();
-    void ShowPopupMenu(QPoint point);
+    /// At a point of the viewport of the diagram or the list.
+    void ShowPopupMenu(const QAbstractScrollArea& area, QPoint point);
+    void AddDiagramItems(QPoint point);
     void AddJoinItems(int join);
 
     TQueryDesign ReadDesign(const QString& sql) const;

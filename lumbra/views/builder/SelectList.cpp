@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
@@ -22,13 +23,22 @@ struct TColumnWidth {
 };
 
 constexpr TColumnWidth ColumnWidths[TSelectListModel::ColumnCount] = {
-    {"Select"},    {"Expression", 26},       {"Aggregate"},    {"Alias", 10},          {"SortType", 13},
+    {"Select"},    {"Expression", 44},       {"Aggregate"},    {"Alias", 10},          {"SortType", 13},
     {"SortOrder"}, {"Grouping", 0, "ZZZZZ"}, {"GroupingType"}, {"ConditionsType", 13}, {"Conditions", 20}};
 
 /// Edits a cell that has choices in a list, and any other in an edit.
 class TCellDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
+
+    /// The style's own grid is darker than the window, and so vanishes in a dark look.
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::paint(painter, option, index);
+        const QRect& cell = option.rect;
+        painter->fillRect(cell.right(), cell.top(), 1, cell.height(), option.palette.mid());
+        painter->fillRect(cell.left(), cell.bottom(), cell.width(), 1, option.palette.mid());
+    }
 
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
@@ -40,8 +50,10 @@ public:
         }
         auto* box = new QComboBox(parent);
         box->addItems(choices);
-        connect(box, &QComboBox::activated, this,
-                [this, box] { Q_EMIT const_cast<TCellDelegate*>(this)->commitData(box); });
+        connect(box, &QComboBox::activated, this, [self = const_cast<TCellDelegate*>(this), box] {
+            Q_EMIT self->commitData(box);
+            Q_EMIT self->closeEditor(box);
+        });
         return box;
     }
 };
@@ -56,6 +68,8 @@ TSelectList::TSelectList(QWidget* parent) : TControl(parent)
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
     setHorizontalScrollMode(ScrollPerPixel);
     setWordWrap(false);
+    setTextElideMode(Qt::ElideMiddle);
+    setShowGrid(false);
     verticalHeader()->hide();
     horizontalHeader()->setHighlightSections(false);
     ConnectGuarded(horizontalHeader(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
@@ -76,6 +90,16 @@ void TSelectList::ResizeColumns()
                                         fontMetrics().horizontalAdvance(caption + width.RoomBesideCaption)));
     }
     verticalHeader()->setDefaultSectionSize(GetUxGuide().GetTextBoxHeight());
+}
+
+/// The choices drop down at once, unless a typed letter has picked one already.
+bool TSelectList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
+{
+    const bool wasOpen = indexWidget(index);
+    const bool handled = QTableView::edit(index, trigger, event);
+    if (auto* box = qobject_cast<QComboBox*>(indexWidget(index)); box && !wasOpen && trigger != AnyKeyPressed)
+        box->showPopup();
+    return handled;
 }
 
 void TSelectList::keyPressEvent(QKeyEvent* event)

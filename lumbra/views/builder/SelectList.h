@@ -18,7 +18,10 @@ public:
     /// Gives each column its remembered width, but room for its caption.
     void ResizeColumns();
 
+    using QTableView::edit;
+
 protected:
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -113,8 +113,10 @@ void TTableBox::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidge
                            std::max<qreal>(ShownRows() * perColumn, Padding));
         painter->fillRect(thumb, colors.mid());
     }
-    painter->setPen(colors.color(isSelected() ? QPalette::Highlight : QPalette::Mid));
-    painter->drawRect(frame.adjusted(0, 0, -1, -1));
+    QPen edge(isSelected() ? colors.highlight() : colors.mid(), 1);
+    edge.setJoinStyle(Qt::MiterJoin);
+    painter->setPen(edge);
+    painter->drawRect(QRectF(frame).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
 void TTableBox::PaintColumn(QPainter& painter, int column) const

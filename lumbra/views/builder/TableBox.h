@@ -22,6 +22,7 @@ public:
     bool IsOnScrollBar(QPointF point) const;
     /// The height at which a line meets the box: the edge for a column that is scrolled away, else its middle.
     qreal LevelOf(const QString& column) const;
+    bool CanScroll() const { return FSource.Columns.size() > ShownRows(); }
     void ScrollBy(int rows);
     /// As if the scroll bar's thumb were dragged there.
     void ScrollTo(QPointF point);
@@ -31,7 +32,6 @@ public:
 
 private:
     int ShownRows() const;
-    bool CanScroll() const { return FSource.Columns.size() > ShownRows(); }
     void PaintColumn(QPainter& painter, int column) const;
 
     const QWidget& FDiagram;

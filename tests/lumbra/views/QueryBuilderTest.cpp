@@ -4,6 +4,8 @@
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"
 #include "lumbra/views/builder/QueryBuilderView.h"
 
+#include <QComboBox>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QTest>
 #include <QTreeWidget>
@@ -71,7 +73,13 @@ protected:
 
     void Choose(const QString& caption, int join) const
     {
-        Q_EMIT Diagram().customContextMenuRequested(Diagram().mapFromScene(Diagram().LineOf(join).pointAtPercent(0.5)));
+        Choose(caption, Diagram().mapFromScene(Diagram().LineOf(join).pointAtPercent(0.5)));
+    }
+
+    void Choose(const QString& caption, QPoint place) const
+    {
+        QTest::mouseClick(Diagram().viewport(), Qt::RightButton, {}, place);
+        Q_EMIT Diagram().customContextMenuRequested(place);
         const QList<QAction*> items = Builder().PopupMenu().actions();
         const auto item = std::ranges::find(items, caption, &QAction::text);
         ASSERT_NE(item, items.end());
@@ -181,15 +189,14 @@ TEST_F(QueryBuilder, LinesAndBoxesTakeTheirConditionsAlong)
     EXPECT_EQ(SQL(), "SELECT name, o.id, amount FROM customers LEFT JOIN orders o ON customers.id = customer, items "
                      "WHERE order_id = o.id AND paid AND city = 'o.id' ORDER BY o.id, 1");
     Choose("Remove join", 0);
-    Click(PlaceOf(1));
-    QTest::keyClick(&Diagram(), Qt::Key_Delete);
+    Choose("Remove from query", PlaceOf(1));
     AddTable("items");
     EXPECT_EQ(SQL(), "SELECT name, amount FROM customers, items, items items1 WHERE city = 'o.id' ORDER BY 1");
 
     View().LoadIntoSQLBuilder(nullptr, "select id from parts where id = 1 and price or id = 3");
     SetCell(0, Cell::Criteria, "< 3");
     EXPECT_EQ(SQL(), "SELECT id FROM parts WHERE id < 3 AND (id = 1 AND price OR id = 3)");
-    Click(PlaceOf(0));
+    QTest::keyClick(&Diagram(), Qt::Key_Right);
     QTest::keyClick(&Diagram(), Qt::Key_Delete);
     EXPECT_EQ(Tab().GetSQL(), "");
 }
@@ -209,8 +216,76 @@ TEST_F(QueryBuilder, WhatIsRefusedLeavesTheDiagramAsItWas)
     SetCell(0, Cell::CriteriaFor, "For groups");
     EXPECT_FALSE(SetCell(0, Cell::Criteria, "> 1"));
     ProcessEvents();
-    EXPECT_THAT(failures.Messages(), SizeIs(6));
+    ASSERT_THAT(failures.Messages(), SizeIs(6));
+    EXPECT_EQ(failures.Messages().first(), "The query builder cannot read this expression:\nid -> 'a'");
     EXPECT_EQ(Tab().GetLayout(), layout);
+}
+
+TEST_F(QueryBuilder, CellsAreTypedOrPickedFromTheirList)
+{
+    View().LoadIntoSQLBuilder(nullptr, "select id from parts");
+    TSelectList& list = Builder().SelectList();
+    const auto open = [&](int column) {
+        list.setCurrentIndex(list.Model().index(0, column));
+        QTest::keyClick(&list, Qt::Key_F2);
+        return list.indexWidget(list.currentIndex());
+    };
+    QWidget* edit = open(Cell::Criteria);
+    QTest::keyClicks(edit, "> 2");
+    QTest::keyClick(edit, Qt::Key_Return);
+    ProcessEvents();
+
+    QAbstractItemView* choices = CheckedCast<QComboBox>(open(Cell::SortType))->view();
+    EXPECT_TRUE(choices->isVisible());
+    QTest::keyClick(choices, Qt::Key_End);
+    QTest::keyClick(choices, Qt::Key_Return);
+    EXPECT_EQ(SQL(), "SELECT id FROM parts WHERE id > 2 ORDER BY id DESC");
+}
+
+TEST_F(QueryBuilder, ScrollingAndRearrangingLeaveTheQueryAlone)
+{
+    Program.OpenNew("create table wide(a, b, c, d, e, f, g, h, i, j, k, l)", "wide.db");
+    AddTable("wide");
+    const QList<QPoint> positions = Diagram().Positions();
+    Drag(PlaceOf(0), PlaceOf(0) + QPoint(90, 20));
+    const QPoint firstRow = PlaceOf(0, "a", 8);
+    // A touchpad scrolls in steps of less than a row.
+    for (int step = 0; step < 5; ++step) {
+        QWheelEvent wheel(firstRow, {}, {}, {0, -10}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(Diagram().viewport(), &wheel);
+    }
+    Click(firstRow);
+    Choose("Rearrange layout", QPoint(1, 1));
+    EXPECT_EQ(Diagram().Positions(), positions);
+    EXPECT_EQ(SQL(), "SELECT wide.b FROM wide");
+}
+
+TEST_F(QueryBuilder, WithoutANameALayoutFileIsAskedFor)
+{
+    const auto typing = [](const QString& name) -> TDialogDriver::TStep {
+        return [name](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+            dialog.accept();
+        };
+    };
+    const TDialogDriver user({Closing(), typing(Program.Folder().Path("mine")), typing("mine.xml")});
+    AddTable("parts");
+    EXPECT_FALSE(Tab().Save({}));
+    EXPECT_TRUE(Tab().Save({}));
+    AddTable("items");
+    Tab().Load({});
+    EXPECT_EQ(SQL(), "SELECT * FROM parts");
+}
+
+TEST_F(QueryBuilder, TheTabNamesTablesAndTheirColumns)
+{
+    TStringList names;
+    Tab().QueryBuilderGetTables(nullptr, names);
+    EXPECT_TRUE(names.Lines().contains("parts") && names.Lines().last() == "big");
+    names.SetLines({"kept"});
+    for (const char* table : {"parts", "missing", "big"})
+        Tab().QueryBuilderGetTableFields(nullptr, table, names);
+    EXPECT_THAT(names.Lines(), ElementsAre("kept", "id", "price", "order_id", "part", "amount"));
 }
 
 TEST_F(QueryBuilder, ADamagedLayoutIsReportedAndKeptUntilTheDiagramChanges)

@@ -3,6 +3,8 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/Tokenizer.h"
+#include "platform/rtl/Exceptions.h"
+#include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
 #include <QRegularExpression>
@@ -94,8 +96,13 @@ std::optional<TColumnName> AsColumn(TAtomSpan atoms)
 std::unique_ptr<TExpr> ParseExpression(const QString& text)
 {
     auto expression = std::make_unique<TExpr>();
-    // Else a stray word at the end would pass for an alias, and be dropped.
-    expression->SetText(text + "\nAS expression");
+    try {
+        // Else a stray word at the end would pass for an alias, and be dropped.
+        expression->SetText(text + "\nAS expression");
+    } catch (const Exception&) {
+        // The parser's listing is of a statement that the user has never seen.
+        throw Exception(Localize("The query builder cannot read this expression:") + "\n" + text);
+    }
     return expression;
 }
 
