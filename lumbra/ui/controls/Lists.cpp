@@ -4,6 +4,7 @@
 
 #include <QAbstractItemView>
 #include <QCompleter>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QSplitter>
 #include <QTimer>
@@ -11,8 +12,31 @@
 #include <algorithm>
 #include <limits>
 
+namespace {
+
+/// Lets Ctrl+Tab through to the pages around a combo box, which would search its items for a tab character.
+class TPageKeysFilter : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        auto& key = static_cast<QKeyEvent&>(*event);
+        if (!key.matches(QKeySequence::NextChild) && !key.matches(QKeySequence::PreviousChild))
+            return false;
+        key.ignore();
+        return true;
+    }
+};
+
+} // namespace
+
 TZentCustomComboBox::TZentCustomComboBox(QWidget* parent) : TControl(parent)
 {
+    installEventFilter(new TPageKeysFilter(this));
     setInsertPolicy(NoInsert);
     SetStyle(csDropDown);
     ConnectGuarded(this, &QComboBox::currentTextChanged, this, [this] { OnChange(this); });

@@ -146,6 +146,10 @@ void TDLObjectDataSet::ApplyColumnAttributes(const TEditorContextRef& context)
         field->SetDisplayLabel(descriptor->GetValue("ColumnTitle"));
         field->SetReadOnly(field->GetReadOnly() || descriptor->IsTrue("ReadOnly"));
     }
+    for (int place = 0; const auto& descriptor : viewModel->Properties()) {
+        if (TField* field = FindField(descriptor->Name))
+            field->SetIndex(place++);
+    }
     SetActive(wasActive);
 }
 

@@ -4,13 +4,46 @@
 #include "lumbra/schema/items/Designable.h"
 #include "lumbra/ui/objecteditor/ObjectEditor.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
+#include "lumbra/views/common/Hint.h"
 #include "lumbra/views/design/ItemViewModels.h"
 #include "lumbra/views/window/TabPages.h"
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
+
+#include <algorithm>
+
+namespace {
+
+QList<TLumbraObjectDesignView*> DesignersOf(const TLumbraDesignView& tab)
+{
+    return tab.findChildren<TLumbraObjectDesignView*>(Qt::FindDirectChildrenOnly);
+}
+
+} // namespace
 
 TLumbraDesignView::TLumbraDesignView(QWidget* parent) : TViewPanel(parent)
 {
-    // A cell may be committed by leaving the tab, and the user must be able to come back to apply it.
+    // The user may look at another tab, and must be able to come back to apply the design.
     CheckedCast<TZentTabSheet>(parent)->SetTag(TTabPages::AlwaysAllowedTag);
+}
+
+void TLumbraDesignView::SetDesignModified(bool value)
+{
+    if (std::exchange(FDesignModified, value) != value)
+        OnModifiedChange(this);
+}
+
+bool TLumbraDesignView::GetModified() const
+{
+    return FDesignModified || std::ranges::any_of(DesignersOf(*this), &TLumbraObjectDesignView::IsTyping);
+}
+
+void TLumbraDesignView::paintEvent(QPaintEvent*)
+{
+    if (std::ranges::any_of(DesignersOf(*this), &QWidget::isVisible))
+        return;
+    QPainter painter(this);
+    Guard([&] { PaintHint(painter, *this, Localize("Select a table or a view, or create one in the Object menu.")); });
 }
 
 TLumbraObjectDesignView::TLumbraObjectDesignView(QWidget* parent) : TViewPanel(parent)
@@ -54,6 +87,7 @@ void TLumbraObjectDesignView::ConnectEditor()
     editor.OnApplyChanges = passOn(OnApplyChanges);
     editor.AfterApplyChanges = passOn(AfterApplyChanges);
     editor.OnCancelChanges = {this, &TLumbraObjectDesignView::EditorCancelChanges};
+    editor.OnTypingChange = {this, [this](QObject*) { OnTypingChange(this); }};
     editor.OnBufferChange = {this, [this](QObject*) { OnChange(this); }};
     editor.OnChange = {this, [this](QObject*) {
                            GetKeyValueSettings()->SetValues(FPageKey, QString::number(EditorHelper().GetTabIndex()));

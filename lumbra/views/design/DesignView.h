@@ -7,8 +7,24 @@
 /// Its tab owns it.
 class TLumbraDesignView : public TViewPanel {
     Q_OBJECT
+    Q_PROPERTY(bool DesignModified MEMBER FDesignModified WRITE SetDesignModified)
+    Q_PROPERTY(bool Modified READ GetModified)
+    Q_PROPERTY(TNotifyEvent OnModifiedChange MEMBER OnModifiedChange)
 public:
     explicit TLumbraDesignView(QWidget* parent);
+
+    TNotifyEvent OnModifiedChange;
+
+    void SetDesignModified(bool value);
+    /// The design is modified, or a cell is being typed, which another design would take away as well.
+    bool GetModified() const;
+    Q_INVOKABLE void DesignerTypingChange(QObject*) { OnModifiedChange(this); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    bool FDesignModified = false;
 };
 
 /// One designer: an object editor on a clone of Source, or on a new item while there is none.
@@ -23,6 +39,7 @@ class TLumbraObjectDesignView : public TViewPanel {
     Q_PROPERTY(TApplyChangesEvent OnApplyChanges MEMBER OnApplyChanges)
     Q_PROPERTY(TApplyChangesEvent AfterApplyChanges MEMBER AfterApplyChanges)
     Q_PROPERTY(TNotifyEvent OnCancelChanges MEMBER OnCancelChanges)
+    Q_PROPERTY(TNotifyEvent OnTypingChange MEMBER OnTypingChange)
 public:
     explicit TLumbraObjectDesignView(QWidget* parent);
 
@@ -30,7 +47,7 @@ public:
     TNotifyEvent OnChange;
     /// The last one also after a failure.
     TApplyChangesEvent BeforeApplyChanges, OnApplyChanges, AfterApplyChanges;
-    TNotifyEvent OnCancelChanges;
+    TNotifyEvent OnCancelChanges, OnTypingChange;
 
     /// Builds the editor, and comes before all else. The page on show is remembered under the identifier.
     void Initialize(TClass sourceClass, TEditorContextRef context, const QString& identifier);
@@ -40,6 +57,7 @@ public:
     /// Another one discards the edits.
     void SetSource(QObject* value);
     QObject* GetTarget() const { return EditorHelper().GetBuffer(); }
+    bool IsTyping() const { return FEditorHelper && FEditorHelper->IsTyping(); }
     bool GetShowConstraintNames() const;
     /// For all designers. One that is being edited follows when it is done.
     void SetShowConstraintNames(bool value);

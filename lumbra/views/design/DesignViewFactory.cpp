@@ -29,6 +29,7 @@ void BindDesigner(TObjectDesignViewModel& viewModel, TLumbraObjectDesignView& vi
     BindEvents(&view, databases, {{"AfterApplyChanges", "EditorAfterApplyChanges"}});
     BindEvents(&view, &viewModel, {{"OnApplyChanges", "EditorApply"}});
     BindEvents(&view, &main, {{"OnCancelChanges", "EditorCancelChanges"}});
+    BindEvents(&view, view.parent(), {{"OnTypingChange", "DesignerTypingChange"}});
     BindEvents(&viewModel, &view, {{"OnResetTab", "ResetTab"}});
     BindEvents(databases, &view, {{"AfterRefresh", "MetadataAfterRefresh"}});
 }
@@ -42,7 +43,8 @@ void TLumbraDesignViewFactory::Bind(TLumbraDesignViewModel& viewModel, TLumbraDe
     FViews.InitializeView(*viewModel.GetViewDesignViewModel(), view);
     FViews.InitializeView(*viewModel.GetVirtualTableDesignViewModel(), view);
     BindProperties(main.GetMetadataList(), &viewModel, {{"CurrentObject", "SourceObject"}});
-    BindProperties(&viewModel, &main, {{"Modified", "DesignModified"}});
+    BindProperties(&viewModel, &view, {{"Modified", "DesignModified"}});
+    BindProperties(&view, &main, {{"Modified", "DesignModified"}}, "OnModifiedChange");
 }
 
 void TLumbraTableDesignViewFactory::Bind(TLumbraTableDesignViewModel& viewModel, TLumbraObjectDesignView& view,

@@ -15,6 +15,13 @@ struct TEditedItem {
     TDLSQLiteMetadata* Model;
 
     QString Schema() const { return CheckedCast<TDesignable>(Design)->GetDesignedName().Schema; }
+
+    /// Empty unless the design is of a table that the model doesn't have yet, and that may still refer to itself.
+    QString NewTableName() const
+    {
+        const auto* table = qobject_cast<TSQLiteTableInfo*>(Design);
+        return table && !table->Stored ? table->GetDesignedName().Name : QString();
+    }
 };
 
 QStringList ParentTables(const TEditedItem& edited)
@@ -23,11 +30,13 @@ QStringList ParentTables(const TEditedItem& edited)
     if (!edited.Design || !edited.Model)
         return names;
     const QString schema = edited.Schema();
-    for (const TBaseTableInfo* table : *edited.Model->GetTables()) {
+    for (const TBaseTableInfo* table : *edited.Model->GetUserTables()) {
         const TQualifiedName name = SplitObjectName(table->GetName());
         if (SameIdentifierText(name.Schema, schema))
             names.append(name.Name);
     }
+    if (!edited.NewTableName().isEmpty())
+        names.append(edited.NewTableName());
     return names;
 }
 
@@ -37,7 +46,9 @@ QStringList ParentColumns(const TEditedItem& edited)
     if (!edited.Design || !edited.Model)
         return {};
     const TQualifiedName name{edited.Schema(), CheckedCast<Key>(edited.Item)->GetParentTableName()};
-    const TBaseTableInfo* parent = edited.Model->GetTables()->Find(name);
+    const bool isItself = !name.Name.isEmpty() && SameIdentifierText(name.Name, edited.NewTableName());
+    const TBaseTableInfo* parent =
+        isItself ? CheckedCast<TBaseTableInfo>(edited.Design) : edited.Model->GetTables()->Find(name);
     return parent ? parent->GetFieldNames() : QStringList();
 }
 

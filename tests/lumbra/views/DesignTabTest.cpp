@@ -17,6 +17,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTest>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -165,8 +166,16 @@ TEST_P(DesignedObjects, ATableIsCreatedChangedAndRenamed)
         {addIndexColumnsAndSwapThem, Entering({{"FieldName", "id"}}), Entering({{"FieldName", "owner"}})});
     Add("Triggers", "Triggers",
         {Entering({{"TriggerName", "logged"}, {"DatabaseEvent", "INSERT"}, {"TriggerBody", "select 1;"}})});
-    Add("Foreign Keys", "ForeignKeys", {Entering({{"ParentTableName", "parent"}, {"OnDeleteAction", "CASCADE"}})});
-    Table().GetForeignKeys()->GetItems(0)->GetChildKey()->Add("owner");
+    const auto describeKey = [](QDialog& form) {
+        QTest::mouseClick(&Control(form, "ChildKey"), Qt::LeftButton);
+        Entering({{"ParentTableName", "parent"}, {"OnDeleteAction", "CASCADE"}})(form);
+    };
+    const auto chooseSecondColumn = [](QDialog& form) {
+        PressKey(form, Qt::Key_Down);
+        PressButton(form, "Add->");
+        PressButton(form, "OK");
+    };
+    Add("Foreign Keys", "ForeignKeys", {describeKey, chooseSecondColumn});
     Press("Apply");
 
     EXPECT_FALSE(IsModified());
@@ -334,13 +343,50 @@ TEST_F(DesignTab, ListsOfferWhatTheDesignsOwnSchemaHolds)
     Program.RunSQL("attach ':memory:' as aux; create table aux.p(in_aux); create table aux.[c d](x references p)");
     Open("aux.[c d]");
     TSQLiteForeignKeyInfo& key = *Table().GetForeignKeys()->GetItems(0);
-    EXPECT_THAT(Choices(key, "ParentTableName"), testing::IsSupersetOf({"p", "c d"}));
-    EXPECT_FALSE(Choices(key, "ParentTableName").contains("only_main"));
+    EXPECT_THAT(Choices(key, "ParentTableName"), testing::UnorderedElementsAre("p", "c d"));
     EXPECT_THAT(Choices(key, "ParentKey"), ElementsAre("in_aux"));
     EXPECT_THAT(Choices(*Table().SQLiteFields().first(), "CollateValue"), testing::Contains("RTRIM"));
     Open("v");
     EXPECT_THAT(Choices(*CheckedCast<TSQLiteViewInfo>(Designer().GetTarget())->GetTriggers()->GetItems(0), "Columns"),
                 ElementsAre("one"));
+}
+
+TEST_F(DesignTab, ANewTableCanReferToItself)
+{
+    Program.OpenNew("create table other(a)");
+    Program.Trigger("acNewTable");
+    Enter(Designer(), {{"TableName", "staff"}});
+    Add("Columns", "Fields", {Entering({{"FieldName", "id"}})});
+    Add("Foreign Keys", "ForeignKeys", {Entering({{"ParentTableName", "staff"}})});
+    EXPECT_THAT(Choices(*Table().GetForeignKeys()->GetItems(0), "ParentKey"), ElementsAre("id"));
+    Press("Cancel");
+}
+
+TEST_F(DesignTab, ACellThatIsBeingTypedLocksTheTree)
+{
+    Program.OpenNew("create table t(a)");
+    Open("t");
+    ShowPage("Columns");
+    TGridView& cells = CheckedCast<TZentListGrid>(&Control(Designer(), "Fields"))->GetView();
+    cells.setFocus();
+    cells.SetCurrentColumn(1);
+    QTest::keyClick(&cells, 'b');
+    EXPECT_TRUE(IsModified());
+    EXPECT_FALSE(Program.Tree().isEnabled());
+    Press("Cancel");
+    EXPECT_FALSE(IsModified());
+    EXPECT_THAT(Table().GetFieldNames(), ElementsAre("a"));
+}
+
+TEST_F(DesignTab, CtrlTabTurnsThePageAlsoFromAChoice)
+{
+    Program.OpenNew("create table t(a)");
+    Open("t");
+    ShowPage("Primary Key");
+    const int page = Designer().EditorHelper().GetTabIndex();
+    QTest::sendKeyEvent(QTest::Click, &Control(Designer(), "PrimaryKeyConflictClause"), Qt::Key_Tab, '\t',
+                        Qt::ControlModifier);
+    EXPECT_EQ(Designer().EditorHelper().GetTabIndex(), page + 1);
 }
 
 TEST_F(DesignTab, NamesOfConstraintsAppearWithoutCostingAnEdit)

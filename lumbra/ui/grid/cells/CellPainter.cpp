@@ -189,7 +189,7 @@ void TCellPainter::PaintText(QPainter& painter, const QStyleOptionViewItem& opti
                          option.fontMetrics.elidedText(text, Qt::ElideRight, rect.width()));
     }
     if (!content.IsLabel)
-        OnTextDrawn(cell.column(), content.Text);
+        OnTextDrawn(cell.column(), text);
 }
 
 bool TCellPainter::PaintPicture(QPainter& painter, const QRect& rect, QByteArrayView bytes) const

@@ -1,5 +1,6 @@
 #include "lumbra/ui/objecteditor/editors/TextEditors.h"
 
+#include "lumbra/binding/PropertyBinding.h"
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Edits.h"
@@ -8,12 +9,14 @@
 #include "lumbra/ui/forms/Prompts.h"
 #include "lumbra/ui/highlighters/SqlHighlighter.h"
 #include "lumbra/ui/objecteditor/dialogs/SelectFields.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 #include "platform/ui/Modal.h"
 
 #include <QFileDialog>
+#include <QKeyEvent>
 
 namespace {
 
@@ -49,6 +52,8 @@ TZentSynMemo& CreateSyntaxMemo(const TEditorRow& row)
     auto* memo = new TZentSynMemo(&row.Panel);
     memo->FIdent = row.View.Owner()->objectName() + "." + row.Property.Name();
     memo->SetReadOnly(row.IsReadOnly());
+    if (const auto settings = std::dynamic_pointer_cast<QObject>(TryGetService<IUISettings>()))
+        PropertyBinding().Add(settings.get(), "EditorFont", memo, "Font");
 
     TSynGutter gutter = memo->GetGutter();
     gutter.Visible = !row.Descriptor.IsFalse("ShowGutter");
@@ -95,6 +100,29 @@ std::optional<QStringList> AskForNames(QStringList names, const QStringList& ava
     return SelectFields(available, available, names, Localize("Select %s", label)) ? std::optional(names)
                                                                                    : std::nullopt;
 }
+
+/// Shows what a dialog has chosen. It looks like any other edit, so a click or a letter asks for that dialog.
+class TChosenTextEdit : public TZentEdit {
+public:
+    explicit TChosenTextEdit(QWidget* parent) : TZentEdit(parent) { setReadOnly(true); }
+
+    TNotifyEvent OnChoose;
+
+protected:
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        TZentEdit::mouseReleaseEvent(event);
+        if (event->button() == Qt::LeftButton && !hasSelectedText())
+            Guard([this] { OnChoose(this); });
+    }
+
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->text().isEmpty() || !event->text().front().isPrint() || (event->modifiers() & Qt::AltModifier))
+            return TZentEdit::keyPressEvent(event);
+        Guard([this] { OnChoose(this); });
+    }
+};
 
 /// Knows whether the spin edit holds digits that it has not handed over.
 template <class Spin>
@@ -234,8 +262,7 @@ bool TVclFieldListPropertyEditor::HandlesProperty(const TPropertyInfo&, const TP
 
 void TVclFieldListPropertyEditor::Build(const TEditorRow& row) const
 {
-    auto* edit = new TZentEdit(&row.Panel);
-    edit->setReadOnly(true);
+    auto* edit = new TChosenTextEdit(&row.Panel);
     row.FillWithEdit(*edit);
     auto* helper = new TPropertyEditorHelper(
         row, [edit](TPropertyEditorHelper& value) { ShowText(*edit, JoinQuotedNames(LinesOf(value))); });
@@ -254,6 +281,8 @@ void TVclFieldListPropertyEditor::Build(const TEditorRow& row) const
         });
     };
     row.AddSmallButton().OnClick = {helper, choose};
+    if (!row.IsReadOnly())
+        edit->OnChoose = {helper, choose};
 }
 
 bool TVclIntegerPropertyEditor::HandlesProperty(const TPropertyInfo& property, const TProperty&) const

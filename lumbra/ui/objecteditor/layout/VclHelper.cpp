@@ -124,11 +124,13 @@ void TVclHelper::AlignLabels()
 
 void TVclHelper::EnableButtons()
 {
+    const bool typing = HasPendingEdit();
+    if (std::exchange(FTyping, typing) != typing)
+        OnTypingChange(this);
     if (!GetBuffered() || !GetBuffer())
         return;
     const auto trace = TLogging::BeginProc("TVclHelper.BufferPropertyChange");
     // What is still being typed may be the only change, or the one that mends the object: ApplyClick finds out.
-    const bool typing = HasPendingEdit();
     const TEditorContextRef& context = GetContext();
     const bool changed = typing || !SameObjectProperties(GetBuffer(), GetSource());
     const bool valid = typing || !context || context->IsValid(GetBuffer());

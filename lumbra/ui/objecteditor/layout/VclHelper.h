@@ -26,6 +26,10 @@ public:
 
     /// Another page is shown.
     TNotifyEvent OnChange;
+    TNotifyEvent OnTypingChange;
+
+    /// A control holds something that the buffer doesn't have yet.
+    bool IsTyping() const { return FTyping; }
 
     int GetTabIndex() const;
     /// A page that doesn't exist is ignored.
@@ -68,6 +72,7 @@ private:
     TZentButton* FApplyButton = nullptr;
     TZentButton* FCancelButton = nullptr;
     QAction* FCancelAction = nullptr;
+    bool FTyping = false;
     std::vector<std::function<void(const IUxGuide&)>> FRealignments;
     TUxGuideNotify FUxNotify;
     std::unique_ptr<IAsync> FAsync = CreateAsync();

@@ -166,6 +166,17 @@ TEST_F(ObjectDataSet, ColumnsTakeTheirTitlesFromTheViewModel)
     EXPECT_EQ(Rows(), "1a 2b 3c");
 }
 
+TEST_F(ObjectDataSet, ColumnsStandInTheOrderOfTheViewModel)
+{
+    DataSet.ApplyColumnAttributes(std::make_shared<TTestContext>([](TObjectViewModel& model) {
+        for (const char* name : {"Age", "Unknown", "Name"})
+            model.Add(name, "");
+    }));
+    EXPECT_EQ(Field("Age").GetIndex(), 0);
+    EXPECT_EQ(Field("Name").GetIndex(), 1);
+    EXPECT_EQ(Rows(), "1a 2b 3c");
+}
+
 TEST_F(ObjectDataSet, ClosesWhenItsListEnds)
 {
     DataSet.Edit();
