@@ -21,7 +21,7 @@ struct TFunctionColumns : TColumnsViewModel {
     TFunctionColumns()
         : TColumnsViewModel(
               TClass::Of<TSQLiteFunction>(),
-              {{"Name", "Name"}, {"InstallFunction", "Installer Function"}, {"Args", "Args"}, {"Encoding", "Encoding"}})
+              {{"Name", "Name"}, {"InstallFunction", "Installer Function"}, {"Encoding", "Encoding"}, {"Args", "Args"}})
     {}
 };
 
