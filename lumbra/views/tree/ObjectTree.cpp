@@ -1,10 +1,12 @@
 #include "lumbra/views/tree/ObjectTree.h"
 
 #include "lumbra/binding/Progress.h"
+#include "lumbra/views/tree/DraggedObjects.h"
 #include "lumbra/views/tree/TreeNodes.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
+#include <QDrag>
 #include <QHelpEvent>
 #include <QScopedValueRollback>
 #include <QToolTip>
@@ -32,6 +34,7 @@ TObjectTree::TObjectTree(QWidget* parent) : TZentTreeList(parent)
     setHeaderHidden(true);
     setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
+    setDragDropMode(DragDrop);
     OnFocusedNodeChanged = {this, &TObjectTree::FocusedNodeChanged};
     OnSelectionChanged = {this, &TObjectTree::RebuildSelection};
     ConnectGuarded(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* node) { FNodes->Populate(*node); });
@@ -223,4 +226,55 @@ bool TObjectTree::viewportEvent(QEvent* event)
     const bool isCut = index.isValid() && sizeHintForIndex(index).width() > visualRect(index).width();
     QToolTip::showText(help.globalPos(), isCut ? PlainToolTip(index.data().toString()) : QString(), this);
     return true;
+}
+
+void TObjectTree::startDrag(Qt::DropActions)
+{
+    Guard([this] {
+        std::unique_ptr<TDraggedObjects> objects = TDraggedObjects::Of(GetSelection()->Objects());
+        if (!objects)
+            return;
+        auto* drag = new QDrag(this);
+        drag->setMimeData(objects.release());
+        drag->exec(Qt::CopyAction);
+    });
+}
+
+void TObjectTree::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->setAccepted(TDraggedObjects::In(*event) != nullptr);
+    if (event->isAccepted())
+        setState(DraggingState);
+}
+
+void TObjectTree::dragMoveEvent(QDragMoveEvent* event)
+{
+    // It scrolls the tree near its edges.
+    TZentTreeList::dragMoveEvent(event);
+    event->setAccepted(GetDropTarget(*event) != nullptr);
+}
+
+void TObjectTree::dropEvent(QDropEvent* event)
+{
+    stopAutoScroll();
+    setState(NoState);
+    const QPointer<QObject> target = GetDropTarget(*event);
+    event->setAccepted(target);
+    if (!target)
+        return;
+    // Later, because a question could not be answered while the drag holds the mouse.
+    FAsync->DoLater([this, target, dragged = TDraggedObjects::In(*event)->GetContent()] {
+        if (target && dragged.Source)
+            OnCopyObjects(this, dragged.GetObjects(), dragged.Source, target);
+    });
+}
+
+QObject* TObjectTree::GetDropTarget(const QDropEvent& event) const
+{
+    const TDraggedObjects* dragged = TDraggedObjects::In(event);
+    const QTreeWidgetItem* node = itemAt(event.position().toPoint());
+    while (node && node->parent())
+        node = node->parent();
+    QObject* database = TTreeNodes::ItemOf(node);
+    return dragged && database != dragged->GetContent().Source ? database : nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include "lumbra/core/threads/Async.h"
 #include "lumbra/shell/ShellServices.h"
+#include "lumbra/shell/common/Events.h"
 #include "lumbra/ui/controls/Lists.h"
 
 #include <deque>
@@ -17,12 +18,15 @@ class TObjectTree : public TZentTreeList {
     Q_PROPERTY(TZentObjectListBase* Selection READ GetSelection)
     Q_PROPERTY(bool DisableUI READ GetDisableUI WRITE SetDisableUI)
     Q_PROPERTY(TNotifyEvent OnCurrentItemChange MEMBER OnCurrentItemChange)
+    Q_PROPERTY(TCopyObjectsEvent OnCopyObjects MEMBER OnCopyObjects)
 public:
     explicit TObjectTree(QWidget* parent = nullptr);
     ~TObjectTree() override;
 
     /// Deferred, so that a held arrow key doesn't open every table on its way.
     TNotifyEvent OnCurrentItemChange;
+    /// Objects have been dropped on another database, or on any node below it.
+    TCopyObjectsEvent OnCopyObjects;
 
     /// An ITreeViewAdapter, not owned.
     QObject* GetTreeViewAdapter() const { return FAdapterEnd.Subject(); }
@@ -46,6 +50,10 @@ public:
 
 protected:
     bool viewportEvent(QEvent* event) override;
+    void startDrag(Qt::DropActions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private:
     struct TSavedNodes;
@@ -58,6 +66,8 @@ private:
     void ShowCurrentItem();
     void RebuildSelection(QObject* sender = nullptr);
     void AnnounceCurrentItem() { OnCurrentItemChange(this); }
+    /// The database that would get what is being dragged, or null.
+    QObject* GetDropTarget(const QDropEvent& event) const;
     QString PathOf(const QTreeWidgetItem* node) const;
     void RestoreBelow(QTreeWidgetItem& parent, const QStringList& parentNames, const TSavedNodes& saved);
 

@@ -55,6 +55,7 @@ void BindTree(TLumbraMainViewModel& model, TObjectTree& tree)
     BindProperties(model.GetMetadataList(), &tree, {"CurrentItem"});
     BindProperties(&tree, model.GetMetadataList(), {"CurrentItem"}, "OnCurrentItemChange");
     BindProperties(&tree, &model, {"Selection"}, "OnCurrentItemChange");
+    BindEvents(&tree, &model, {{"OnCopyObjects", "CopyObjects"}});
 }
 
 void BindTabsAndFocus(TLumbraMainViewModel& model, TLumbraMainViewPanel& panel)

@@ -4,17 +4,17 @@
 #include "lumbra/dataio/wizard/DataTransferWizard.h"
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/views/tree/DraggedObjects.h"
 #include "platform/rtl/Streams.h"
 #include "tests/support/program/TestProgram.h"
 
 #include <QAbstractButton>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDropEvent>
 #include <QGuiApplication>
-
 #include <QLineEdit>
 #include <QPlainTextEdit>
-
 #include <QTimer>
 #include <QWindow>
 
@@ -201,13 +201,22 @@ TEST_F(Transfer, ADroppedTableIsCopiedButReplacesNothing)
 {
     const QString other = Program.OpenNew("create table taken(mine)", "other.db");
     Program.OpenNew("create table t(a); insert into t(rowid, a) values (7, 1); create table taken(a)");
-    TMetadataList& list = *Program.Main().GetMetadataList();
-    const auto drop = [&](const QString& name) {
-        const TDialogDriver user({Pressing("Yes")});
-        Program.Main().CopyObjects(nullptr, {list[1]->FindTable(name)}, list[1], list[0]);
+    TObjectTree& tree = Program.Tree();
+    const auto isAccepted = [&](const QString& name, const QTreeWidgetItem* node) {
+        const auto objects = TDraggedObjects::Of({Program.Main().GetCurrentMetadata()->FindTable(name)});
+        const QPoint place = tree.visualItemRect(node).center();
+        QDragEnterEvent enter(place, Qt::CopyAction, objects.get(), Qt::LeftButton, {});
+        QDropEvent drop(place, Qt::CopyAction, objects.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(tree.viewport(), &enter);
+        QCoreApplication::sendEvent(tree.viewport(), &drop);
+        return drop.isAccepted();
     };
-    drop("t");
-    EXPECT_THROW(drop("taken"), ESQLiteException);
+    const THandledFailures failures;
+    const TDialogDriver user({Pressing("Yes"), Pressing("Yes")});
+    EXPECT_FALSE(isAccepted("t", tree.topLevelItem(1)));
+    EXPECT_TRUE(isAccepted("t", tree.topLevelItem(0)));
+    EXPECT_TRUE(isAccepted("taken", tree.topLevelItem(0)->child(0)));
+    EXPECT_TRUE(WaitUntil([&] { return failures.Messages().size() == 1; }));
     EXPECT_EQ(RunShell(other, "select rowid, a from t; select name from pragma_table_info('taken')"),
               (QStringList{"7|1", "mine"}));
 }
