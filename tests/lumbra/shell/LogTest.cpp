@@ -33,6 +33,22 @@ TEST_F(Log, RecordsWhatRunsAndWhatIsRefusedInDatabasesThatOpenLater)
     EXPECT_EQ(Shown("Stack").count(u'|'), 1);
 }
 
+TEST_F(Log, TheTimeForWhichAQueryIsLeftOpenDoesNotCount)
+{
+    Start();
+    Open(MakeFile("shop.db"));
+    Model.SetMetadataList(&Databases());
+    const QString sql = "select 1 union all select 2";
+    const std::unique_ptr<TSQLHandle> query = Database().PrepareSQL(sql);
+    QElapsedTimer reading;
+    reading.start();
+    Database().ReadRows(*query, [] { return false; });
+    const qint64 readFor = reading.elapsed();
+
+    ASSERT_TRUE(WaitUntil([&] { return !query->IsActive() && Rows.Locate("SQL", sql); }));
+    EXPECT_LE(Rows.FieldByName("TotalTime").GetAsLargeInt(), readFor + 2);
+}
+
 TEST_F(Log, TheOlderHalfGoesWhenItIsFull)
 {
     for (int row = 0; row < 20'000; ++row)
