@@ -40,6 +40,7 @@ TfrmBackupDatabase::TfrmBackupDatabase(TDLSQLiteDatabase& database)
     Content().addWidget(FProgressBar);
     Content().addWidget(FProgressText);
     FStart = AddStartButton(*this, {this, &TfrmBackupDatabase::StartOrCancel});
+    FStart->SetDefault(true);
     FClose = AddCloseButton(*this);
 
     FOpenDialog->SetIsSaveDialog(true);
