@@ -1,7 +1,8 @@
 #include "lumbra/shell/StatusTexts.h"
 
-#include "lumbra/binding/PropertyBinding.h"
+#include "lumbra/schema/viewmodels/RowsViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Localize.h"
@@ -39,9 +40,10 @@ QString DescribeFile(const QString& fileName)
 
 QString DescribeRecord(const TDLSQLDataSet& rows)
 {
+    const int unstored = rows.GetState() == dsInsert ? 1 : 0;
     if (rows.ValidRecordCount())
-        return Localize("Record %d of %d", rows.GetRecordIndex() + 1, rows.GetRecordCount());
-    return Localize("Record %d of at least %d", rows.GetRecordIndex() + 1, rows.GetLastRecNo());
+        return Localize("Record %d of %d", rows.GetRecordIndex() + 1, rows.GetRecordCount() + unstored);
+    return Localize("Record %d of at least %d", rows.GetRecordIndex() + 1, rows.GetLastRecNo() + unstored);
 }
 
 } // namespace
@@ -50,7 +52,6 @@ TStatusTexts::TStatusTexts(TLumbraMainViewModel& main) : FMain(main)
 {
     FRows.OnStateChange = {this, [this](QObject*) { QueueRecordNumber(); }};
     FRows.OnDataChange = {this, [this](QObject*, TField*) { QueueRecordNumber(); }};
-    PropertyBinding().Add(&main, "CurrentDataSet", &FRows, "DataSet");
     main.AddObserver({this, &TStatusTexts::MainChanged});
     // An alias or the current table may have been renamed.
     main.GetMetadataList()->AddObserver(
@@ -62,8 +63,8 @@ void TStatusTexts::MainChanged(QObject*, const QString& propertyName)
 {
     if (propertyName == u"CurrentMetadata" || propertyName == u"CurrentObject")
         QueueDescriptions();
-    else if (propertyName == u"CurrentDataSet")
-        QueueRecordNumber();
+    else if (propertyName == u"CurrentDataSet" || propertyName == u"SelectedViewModel")
+        FollowRows();
     else if (propertyName == u"DesignModified")
         FMain.SetQueryStatus(Localize(FMain.GetDesignModified() ? "Modified - click apply to save changes." : "Ready"));
 }
@@ -83,6 +84,14 @@ void TStatusTexts::UpdateStatusDescriptions()
     FMain.SetFileDescription(database ? DescribeFile(database->GetFileName()) : QString());
 }
 
+void TStatusTexts::FollowRows()
+{
+    const auto* tab = qobject_cast<const TRowsViewModel*>(FMain.Tabs().TabOnShow());
+    TDataSet* focused = FMain.GetCurrentDataSet();
+    FRows.SetDataSet(focused || !tab ? focused : &tab->Rows());
+    QueueRecordNumber();
+}
+
 void TStatusTexts::QueueRecordNumber()
 {
     FAsync->DoLater({this, &TStatusTexts::UpdateRecordNumberStatus}, toIfNotQueued);
@@ -90,9 +99,9 @@ void TStatusTexts::QueueRecordNumber()
 
 void TStatusTexts::UpdateRecordNumberStatus()
 {
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FMain.GetCurrentDataSet());
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FRows.GetDataSet());
     if (!rows)
-        return;
+        return FMain.SetRecordNumberStatus({});
     if (rows->GetDatabase() && rows->GetDatabase()->IsBusy())
         return FAsync->DoAfter({this, &TStatusTexts::UpdateRecordNumberStatus}, DescriptionDelay, toIfNotQueued);
     const bool shown = rows->GetActive() && FMain.Settings().GetShowResults() != srText;

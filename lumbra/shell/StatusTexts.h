@@ -16,11 +16,12 @@ private:
     void MainChanged(QObject* sender, const QString& propertyName);
     void QueueDescriptions();
     void UpdateStatusDescriptions();
+    void FollowRows();
     void QueueRecordNumber();
     void UpdateRecordNumberStatus();
 
     TLumbraMainViewModel& FMain;
-    /// Listens to the current dataset.
+    /// Listens to the rows of the grid that has the focus, or else of the tab on show.
     TDataSource FRows;
     std::unique_ptr<IAsync> FAsync = CreateAsync();
 };

@@ -71,7 +71,7 @@ void ReadRows(TCommandState& state, const TDataSet& dataSet)
 
 void ReadTabs(TCommandState& state, const TLumbraMainViewModel& main)
 {
-    state.SQLTab = main.Tabs().SelectedSQLTab() != nullptr;
+    state.SQLTab = main.Tabs().SQLTabOnShow() != nullptr;
     state.SelectedSQL = HasText(main.GetSelectedSQL());
     state.SQLLine = HasText(main.GetCurrentSQLLine());
     state.PopupTab = main.GetLastPopupTab() != nullptr;

@@ -38,8 +38,11 @@ TTabCommands::TTabCommands(TLumbraMainViewModel& main) : TCommandGroup(main), FT
 void TTabCommands::AnswerWithScript(const QString& actionName, std::function<void(TLumbraSQLViewModel&)> handler)
 {
     Answer(actionName, [this, handler = std::move(handler)] {
-        if (TLumbraSQLViewModel* tab = FTabs.SelectedSQLTab())
+        if (TLumbraSQLViewModel* tab = FTabs.SQLTabOnShow()) {
+            // The focus may be in the tree. A tab that got it only afterwards would wipe the status of its run.
+            tab->SetSelected(true);
             handler(*tab);
+        }
     });
 }
 
@@ -65,8 +68,8 @@ QString TTabCommands::BuiltSQL() const
 void TTabCommands::ShowSQLResults()
 {
     // The command stands in the popup of every editor, and there it means that editor's results.
-    TLumbraSQLViewModel* selected = FTabs.SelectedSQLTab();
-    TLumbraSQLViewModel& tab = selected ? *selected : FTabs.FindOrAddViewModel<TLumbraSQLViewModel>();
+    TLumbraSQLViewModel* onShow = FTabs.SQLTabOnShow();
+    TLumbraSQLViewModel& tab = onShow ? *onShow : FTabs.FindOrAddViewModel<TLumbraSQLViewModel>();
     FTabs.Show(tab);
     tab.ShowSQLResults();
 }

@@ -2,6 +2,8 @@
 
 #include "lumbra/schema/model/MetadataList.h"
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
+#include "lumbra/shell/sql/DotCommands.h"
+#include "lumbra/sql/Tokenizer.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/rtl/Localize.h"
@@ -34,6 +36,12 @@ bool HasTypedChanges(TDataSet* dataSet)
         return true;
     }
     return dataSet->GetModified();
+}
+
+bool AltersOrDrops(QStringView statement)
+{
+    const auto first = TTokenScanner(statement).Next();
+    return first && (SameText(first->Text, u"ALTER") || SameText(first->Text, u"DROP"));
 }
 
 bool ConfirmEmptying(const TDatabases& databases)
@@ -82,6 +90,14 @@ bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases)
 {
     return ConfirmPendingEdits(RowsOnShow(tabs, databases));
+}
+
+bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database)
+{
+    const QList<TDataSet*> rows = RowsOnShow(tabs, {&database});
+    // In this order, because a dump takes its time to split.
+    return std::ranges::none_of(rows, &TDataSet::IsEditing) ||
+           std::ranges::none_of(SplitScript(script), AltersOrDrops) || ConfirmPendingEdits(rows);
 }
 
 bool ConfirmTransactions(const TDatabases& databases)

@@ -22,8 +22,10 @@ TDatabases AllOf(const TMetadataList& databases);
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets);
 /// For the tabs that show rows of these databases. Also before a table is altered, which its edited row would not fit.
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases);
+/// ConfirmEditedRows, if the script alters or drops something.
+bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database);
 bool ConfirmTransactions(const TDatabases& databases);
-/// Both of the above.
+/// Edited rows, then transactions.
 bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
 /// For a user who has not asked to close anything: first asks about what exists only in memory.
 bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases);

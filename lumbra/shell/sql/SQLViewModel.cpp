@@ -77,7 +77,10 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
 {
     Assert(!FRun, "The tab is running a script already");
     // A new result would store an edited row unasked, and only after the script's DELETE or ROLLBACK.
-    if (!ConfirmPendingEdits({&Rows()}))
+    bool confirmed = ConfirmPendingEdits({&Rows()});
+    if (confirmed && FMetadata)
+        OnConfirmRun(script, *FMetadata, confirmed);
+    if (!confirmed)
         return;
     OnQueryStarted(this);
     const auto stopped = qScopeGuard([this] { Guard([this] { OnQueryStopped(this); }); });
@@ -88,6 +91,7 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
     metadata.BeginUpdate();
     const auto endUpdate = qScopeGuard([&] { Guard([&] { metadata.EndUpdate(); }); });
 
+    ClearStatus();
     SetQueryStatus(Localize("Executing query..."));
     TScriptRun run(*metadata.GetDatabase(), FParamCache,
                    {std::bind_front(&TLumbraSQLViewModel::OpenResult, this), [this] { OnQueryProgress(this); }});

@@ -50,6 +50,8 @@ public:
     /// Fires again and again during a run, inside long statements and between short ones. The handler may let the
     /// window breathe and call QueryAborted, but must leave the connection alone.
     TNotifyEvent OnQueryProgress;
+    /// Before a run, with its script and database; the handler may call it off.
+    TMethodOf<const QString&, TDLSQLiteMetadata&, bool&> OnConfirmRun;
 
     const QString& GetSQL() const { return FSQL; }
     void SetSQL(const QString& value);

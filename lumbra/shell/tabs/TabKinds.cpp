@@ -4,6 +4,7 @@
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/schema/viewmodels/DesignViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"
@@ -34,7 +35,11 @@ std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
 
 std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)
 {
-    return std::make_unique<TLumbraSQLViewModel>(main.Settings(), main.Settings(), main.Window());
+    auto tab = std::make_unique<TLumbraSQLViewModel>(main.Settings(), main.Settings(), main.Window());
+    tab->OnConfirmRun = {&main, [&main](const QString& script, TDLSQLiteMetadata& database, bool& confirmed) {
+                             confirmed = ConfirmScript(script, *main.GetViewModels(), database);
+                         }};
+    return tab;
 }
 
 } // namespace

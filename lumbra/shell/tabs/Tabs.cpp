@@ -60,6 +60,13 @@ void TTabs::Show(TViewModel& tab)
     FMain.OnShowTab(&tab);
 }
 
+TViewModel* TTabs::TabOnShow() const
+{
+    if (TViewModel* selected = FMain.GetSelectedViewModel())
+        return selected;
+    return FViewModels.IndexOf(FLastSelected) >= 0 ? FLastSelected : nullptr;
+}
+
 QList<TLumbraSQLViewModel*> TTabs::SQLTabs() const
 {
     QList<TLumbraSQLViewModel*> tabs;
@@ -70,9 +77,9 @@ QList<TLumbraSQLViewModel*> TTabs::SQLTabs() const
     return tabs;
 }
 
-TLumbraSQLViewModel* TTabs::SelectedSQLTab() const
+TLumbraSQLViewModel* TTabs::SQLTabOnShow() const
 {
-    return qobject_cast<TLumbraSQLViewModel*>(FMain.GetSelectedViewModel());
+    return qobject_cast<TLumbraSQLViewModel*>(TabOnShow());
 }
 
 TLumbraSQLViewModel* TTabs::SQLTabOfPage(const QObject* page) const
@@ -118,7 +125,8 @@ void TTabs::MainChanged(QObject*, const QString& propertyName)
 {
     if (propertyName != u"SelectedViewModel")
         return;
-    const TLumbraSQLViewModel* tab = SelectedSQLTab();
+    FLastSelected = TabOnShow();
+    const TLumbraSQLViewModel* tab = SQLTabOnShow();
     FMain.SetSQL(tab ? tab->GetSQL() : QString());
     FMain.SetSelectedSQL(tab ? tab->GetSelectedSQL() : QString());
     FMain.SetCurrentSQLLine(tab ? tab->GetCurrentSQLLine() : QString());

@@ -27,9 +27,12 @@ public:
     /// Selects the tab, brings it to the front and gives it the focus.
     void Show(TViewModel& tab);
 
+    /// The selected tab, or while the focus is in the tree and none is selected, the one that was last. May be null.
+    TViewModel* TabOnShow() const;
+
     QList<TLumbraSQLViewModel*> SQLTabs() const;
     /// These two are null when the tab is of another kind. A page is a tab's view container.
-    TLumbraSQLViewModel* SelectedSQLTab() const;
+    TLumbraSQLViewModel* SQLTabOnShow() const;
     TLumbraSQLViewModel* SQLTabOfPage(const QObject* page) const;
     /// These three show their tab.
     TLumbraSQLViewModel& NewSQLTab();
@@ -45,4 +48,5 @@ private:
 
     TLumbraMainViewModel& FMain;
     TViewModelList FViewModels;
+    QPointer<TViewModel> FLastSelected;
 };

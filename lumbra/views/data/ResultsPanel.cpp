@@ -65,6 +65,9 @@ TZentDBNavigator* TResultsPanel::CreateNavigator(QWidget* parent)
 
 void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
 {
+    // The keys that follow are meant for the new or current row; in the tree, Del would offer to drop the table.
+    if (!Grid().isAncestorOf(window()->focusWidget()))
+        Grid().GetView().setFocus();
     act = button != nbDelete && button != nbLast && button != nbRefresh;
     TDataSet* rows = FLink->GetDataSet();
     if (act || !rows)

@@ -39,7 +39,7 @@ protected:
     TMetadataList& Databases() { return *Main->GetMetadataList(); }
     TDLSQLiteDatabaseExt& Database() { return *Main->CurrentDatabase(); }
     QStringList Aliases();
-    TLumbraSQLViewModel& Tab() { return *Main->Tabs().SelectedSQLTab(); }
+    TLumbraSQLViewModel& Tab() { return *Main->Tabs().SQLTabOnShow(); }
     QStringList Scripts();
 
     TTempFolder Folder;

@@ -1,9 +1,11 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Edits.h"
+#include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/views/data/DataTools.h"
 #include "tests/lumbra/views/DataTabFixture.h"
 
 #include <QTimer>
+#include <QToolButton>
 
 using testing::ElementsAre;
 
@@ -42,6 +44,45 @@ TEST_F(DataTab, FollowsTheSelectedObjectAndRefreshesWhenAsked)
     RunShell(File, "insert into t values (3);");
     View().RefreshButton().click();
     EXPECT_EQ(Rows().GetRecordCount(), 3);
+}
+
+TEST_F(DataTab, TheStatusBarCountsTheRowsOnShowWhereverTheFocusIs)
+{
+    const auto expectStatus = [this](const QString& text) {
+        EXPECT_TRUE(WaitUntil([&] { return Program.Main().GetRecordNumberStatus() == text; })) << text;
+    };
+    Open("create table t(a); insert into t values (1), (2); create table u as select 1");
+    Rows().Append();
+    expectStatus("Record 3 of 3");
+    Rows().Cancel();
+    Program.Trigger("acViewTreePanel");
+    Program.Select("u");
+    expectStatus("Record 1 of 1");
+    Program.Trigger("acViewDDLTab");
+    expectStatus({});
+}
+
+TEST_F(DataTab, ARowThatTheNavigatorAppendsGetsTheKeys)
+{
+    Open("create table t(a)");
+    Program.Trigger("acViewTreePanel");
+    View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+    EXPECT_TRUE(Grid().GetView().hasFocus());
+    EXPECT_EQ(Rows().GetState(), dsInsert);
+    Rows().Cancel();
+}
+
+TEST_F(DataTab, AnEditedRowIsAskedAboutBeforeAScriptAltersATable)
+{
+    Open("create table t(a); insert into t values (1)");
+    Rows().Edit();
+    Field("a").SetAsString("typed");
+    const TDialogDriver user({Pressing("Cancel"), Pressing("Apply")});
+    Program.RunSQL("select 'alter'");
+    Program.RunSQL("select 1; drop table t");
+    EXPECT_TRUE(Rows().IsEditing());
+    Program.RunSQL("/* renaming */ ALTER table t rename a to b");
+    EXPECT_THAT(RunShell(File, "select b from t;"), ElementsAre("typed"));
 }
 
 TEST_F(DataTab, TextShowsValuesAsStoredAndFollowsTheRowsWithoutMovingTheCursor)

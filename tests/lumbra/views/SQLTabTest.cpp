@@ -67,6 +67,20 @@ TEST_F(SQLTab, ShowsTheLastStatementThatReturnsRows)
     EXPECT_EQ(Program.Main().GetCurrentGrid(), &Program.ScriptView().Grid());
 }
 
+TEST_F(SQLTab, TheScriptOnShowRunsInTheDatabaseThatWasJustPickedInTheTree)
+{
+    Program.Script().SetSQL("select b from t");
+    Program.OpenNew("create table t(b); insert into t values ('other')", "other.db");
+    Program.Trigger("acViewTreePanel");
+    Program.Trigger("acExecuteSQL");
+    EXPECT_TRUE(Program.Main().GetQueryStatus().startsWith("Query executed in "));
+    EXPECT_THAT(Program.Result(), ElementsAre("other"));
+
+    Program.Trigger("acViewDataTab");
+    Program.Trigger("acViewTreePanel");
+    EXPECT_FALSE(Program.Action("acExecuteSQL").isEnabled());
+}
+
 TEST_F(SQLTab, AFailingStatementEndsTheScriptAndKeepsWhatRanBefore)
 {
     const THandledFailures failures;
