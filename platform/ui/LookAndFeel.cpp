@@ -117,7 +117,7 @@ public:
     }
 };
 
-/// Fusion draws edges darker than the window, so that on dark colours boxes and fields have none to see.
+/// Fusion draws edges darker than the window, so that on dark colours boxes, fields and menus have none to see.
 class TEdgedFusion : public TMenuPictureStyle {
 public:
     TEdgedFusion() : TMenuPictureStyle(Fusion) {}
@@ -132,6 +132,8 @@ public:
             DrawEdge(*option, *painter, CornerRadius);
         else if (element == PE_IndicatorRadioButton)
             DrawEdge(*option, *painter, option->rect.height() / 2.0);
+        else if (element == PE_PanelMenu)
+            DrawEdge(*option, *painter, 0);
     }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,

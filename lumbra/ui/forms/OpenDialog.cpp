@@ -37,7 +37,8 @@ bool TOpenDialogVcl::Execute()
 
 std::optional<QString> TOpenDialogVcl::AskForName(const QString& proposal) const
 {
-    QFileDialog dialog(nullptr, FTitle, FInitialDir);
+    // Qt would propose a folder that is not there as the name of the file.
+    QFileDialog dialog(nullptr, FTitle, QFileInfo(FInitialDir).isDir() ? FInitialDir : QString());
     dialog.setAttribute(Qt::WA_QuitOnClose, false);
     dialog.setAcceptMode(FIsSaveDialog ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool mustExist = FOptions.testFlag(ofFileMustExist) && !FIsSaveDialog;

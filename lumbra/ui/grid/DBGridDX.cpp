@@ -429,8 +429,9 @@ bool TZentDBGridDX::HandleKey(const QKeyEvent& key)
 
 void TZentDBGridDX::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (PopupMenu)
-        PopupMenu->popup(event->globalPos());
-    else
-        event->ignore();
+    if (!PopupMenu)
+        return event->ignore();
+    const QRect cell = FView->visualRect(FView->GetCurrentCell()) & FView->viewport()->rect();
+    const bool atCell = event->reason() == QContextMenuEvent::Keyboard && !cell.isEmpty();
+    PopupMenu->popup(atCell ? FView->viewport()->mapToGlobal(cell.bottomLeft()) : event->globalPos());
 }

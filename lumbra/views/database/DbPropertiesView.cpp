@@ -49,6 +49,8 @@ TZentDBGrid& TLumbraDbPropertiesView::CreateGrid(QWidget& parent, const QString&
     grid->SetDataSource(source);
     grid->SetReadOnly(true);
     grid->SetCellAutoHeight(true);
+    // The list of compile options is higher than any row can be.
+    grid->SetShowCellHints(true);
     grid->SetStretchColumn(stretchColumn);
     grid->PopupMenu = &GetDataPopup();
     return *grid;

@@ -83,6 +83,8 @@ void TTabPages::SetDisableUI(bool value)
 {
     FDisableUI = value;
     FLockedPage = currentWidget();
+    // Qt drags a tab as the current one, and leaves it half-way when it is refused that.
+    setMovable(!value);
 }
 
 void TTabPages::PageChanging(QObject*, TZentTabSheet* page, bool& allow)

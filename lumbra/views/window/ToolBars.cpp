@@ -38,8 +38,12 @@ void TToolBars::CreateLookAndFeelCombo(TToolBar& bar)
     FCombo->SetText(GetLookAndFeel());
     // The commands beside it are meant for the control in which the user was.
     FCombo->setFocusPolicy(Qt::NoFocus);
-    ConnectGuarded(FCombo, &QComboBox::textActivated, this,
-                   [this](const QString& name) { FSettings.SetLookAndFeel(name); });
+    ConnectGuarded(FCombo, &QComboBox::textActivated, this, [this](const QString& name) {
+        // The list closes before its Enter is delivered, which would then go to the control that has the focus.
+        FCombo->grabKeyboard();
+        FAsync->DoLater([this] { FCombo->releaseKeyboard(); });
+        FSettings.SetLookAndFeel(name);
+    });
 
     auto* label = new TZentLabel(Localize("Look and Feel"), &bar);
     label->setContentsMargins(0, 0, GetUxGuide().GetSpacingTextLabelHorz(), 0);

@@ -28,7 +28,7 @@ TCalculator::TCalculator(const QString& number, QWidget* parent)
     : QFrame(parent, Qt::Popup), FDisplay(new QLabel(number, this)),
       FEntry(QString(number).replace(QLocale().decimalPoint(), "."))
 {
-    setFrameShape(StyledPanel);
+    setFrameShape(Box);
     FDisplay->setTextFormat(Qt::PlainText);
     FDisplay->setAlignment(Qt::AlignRight);
     auto* layout = new QGridLayout(this);

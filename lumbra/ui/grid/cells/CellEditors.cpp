@@ -6,10 +6,12 @@
 #include "platform/ui/Pictures.h"
 
 #include <QAction>
+#include <QBoxLayout>
 #include <QCalendarWidget>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QScreen>
+#include <QTextCharFormat>
 
 namespace {
 
@@ -54,19 +56,26 @@ private:
 
     QWidget* CreateCalendar()
     {
-        auto* calendar = new QCalendarWidget(this);
-        calendar->setWindowFlags(Qt::Popup);
+        auto* popup = new QFrame(this, Qt::Popup);
+        popup->setFrameShape(QFrame::Box);
+        auto* calendar = new QCalendarWidget(popup);
+        (new QVBoxLayout(popup))->addWidget(calendar);
+        popup->layout()->setContentsMargins({});
+        popup->setFocusProxy(calendar);
+        // Qt's red for weekends cannot be read on dark colours.
+        for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+            calendar->setWeekdayTextFormat(day, {});
         const std::optional<TDateTime> moment = TryISO8601ToDateTime(text(), ntJulianDay);
         if (moment)
             calendar->setSelectedDate(ToQDate(*moment));
-        const auto pick = [this, calendar, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
-            calendar->close();
+        const auto pick = [this, popup, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
+            popup->close();
             Pick(FKind == TEditorKind::Date ? DateToISOStr(ToDateTime(date))
                                             : DateTimeToISOStr(ToDateTime(date, time)));
         };
         ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
         ConnectGuarded(calendar, &QCalendarWidget::activated, this, pick);
-        return calendar;
+        return popup;
     }
 
     void ShowBelow(QWidget* popup)

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int TextMargin = 3;
-constexpr int WrapFlags = Qt::TextWordWrap | Qt::TextExpandTabs;
 
 /// Any other value in a Boolean column shows as what it is.
 std::optional<Qt::CheckState> CheckStateOf(const QString& text)
@@ -98,8 +97,9 @@ bool TCellPainter::TextFits(const QModelIndex& cell) const
 {
     const QString text = GetValueText(cell);
     const QRect room = TextRect(cell);
-    const QSize size = FData.View.fontMetrics().boundingRect(room, Wraps() ? WrapFlags : 0, TextToDraw(text)).size();
-    return size.width() <= room.width() && size.height() <= room.height() && (Wraps() || !text.contains(u'\n'));
+    if (Wraps())
+        return WrappedHeight(TextToDraw(text), FData.View.font(), room.width()) <= room.height();
+    return FData.View.fontMetrics().horizontalAdvance(TextToDraw(text)) <= room.width() && !text.contains(u'\n');
 }
 
 QRect TCellPainter::TextRect(const QModelIndex& cell) const
@@ -128,7 +128,7 @@ QUrl TCellPainter::LinkAt(const QModelIndex& cell, QPoint position) const
     const TContent content = GetContent(cell);
     if (!content.HasLinks)
         return {};
-    const QTextOption::WrapMode wrap = Wraps() ? QTextOption::WordWrap : QTextOption::NoWrap;
+    const QTextOption::WrapMode wrap = Wraps() ? CellWrapMode : QTextOption::NoWrap;
     return TLinkedText(TextToDraw(content.Text), FData.View.font(), TextRect(cell), wrap).LinkAt(position);
 }
 
@@ -140,7 +140,7 @@ QSize TCellPainter::sizeHint(const QStyleOptionViewItem& option, const QModelInd
         const QRect room = option.rect.adjusted(TextMargin, 0, -TextMargin, 0);
         if (!content.Picture.isEmpty())
             return FPictures.Get(content.Picture, {room.width(), PictureLines * option.fontMetrics.height()}).size();
-        return option.fontMetrics.boundingRect(room, WrapFlags, TextToDraw(content.Text)).size();
+        return QSize(room.width(), WrappedHeight(TextToDraw(content.Text), option.font, room.width()));
     });
 }
 
@@ -178,12 +178,14 @@ void TCellPainter::PaintText(QPainter& painter, const QStyleOptionViewItem& opti
     const int alignment = content.IsLabel ? Qt::AlignHCenter : int(content.Alignment);
     if (content.HasLinks) {
         painter.setClipRect(rect);
-        TLinkedText(text, option.font, rect, Wraps() ? QTextOption::WordWrap : QTextOption::NoWrap)
+        TLinkedText(text, option.font, rect, Wraps() ? CellWrapMode : QTextOption::NoWrap)
             .Draw(painter, selected ? ink : option.palette.link().color());
         painter.setClipping(false);
     } else if (Wraps()) {
-        const bool fits = option.fontMetrics.boundingRect(rect, WrapFlags, text).height() <= rect.height();
-        painter.drawText(rect, alignment | WrapFlags | (fits ? Qt::AlignVCenter : Qt::AlignTop), text);
+        const bool fits = WrappedHeight(text, option.font, rect.width()) <= rect.height();
+        QTextOption layout(Qt::Alignment(alignment) | (fits ? Qt::AlignVCenter : Qt::AlignTop));
+        layout.setWrapMode(CellWrapMode);
+        painter.drawText(rect, text, layout);
     } else {
         painter.drawText(rect, alignment | Qt::AlignVCenter | Qt::TextSingleLine,
                          option.fontMetrics.elidedText(text, Qt::ElideRight, rect.width()));

@@ -5,6 +5,8 @@
 
 #include <QRegularExpression>
 
+#include <cmath>
+
 QString ShortenUnbrokenText(const QString& text)
 {
     constexpr qsizetype Longest = 1024;
@@ -33,6 +35,29 @@ QString WrapHintText(QString text)
     return text;
 }
 
+/// Answers their height.
+static qreal LayOutLines(QTextLayout& layout, int width, QTextOption::WrapMode wrap)
+{
+    QTextOption option;
+    option.setWrapMode(wrap);
+    layout.setTextOption(option);
+    qreal height = 0;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        line.setPosition({0, height});
+        height += line.height();
+    }
+    layout.endLayout();
+    return height;
+}
+
+int WrappedHeight(const QString& text, const QFont& font, int width)
+{
+    QTextLayout layout(QString(text).replace(u'\n', QChar::LineSeparator), font);
+    return int(std::ceil(LayOutLines(layout, width, CellWrapMode)));
+}
+
 bool TLinkedText::HasLinks(const QString& text)
 {
     return text.contains(u':') && text.contains(LinkPattern());
@@ -44,17 +69,7 @@ TLinkedText::TLinkedText(const QString& text, const QFont& font, const QRect& re
     for (const QRegularExpressionMatch& match : LinkPattern().globalMatch(text))
         FLinks.append({int(match.capturedStart()), int(match.capturedLength()), {}});
 
-    QTextOption option;
-    option.setWrapMode(wrap);
-    FLayout.setTextOption(option);
-    qreal height = 0;
-    FLayout.beginLayout();
-    for (QTextLine line = FLayout.createLine(); line.isValid(); line = FLayout.createLine()) {
-        line.setLineWidth(rect.width());
-        line.setPosition({0, height});
-        height += line.height();
-    }
-    FLayout.endLayout();
+    const qreal height = LayOutLines(FLayout, rect.width(), wrap);
     FLayout.setPosition({qreal(rect.left()), rect.top() + std::max<qreal>((rect.height() - height) / 2, 0)});
 }
 

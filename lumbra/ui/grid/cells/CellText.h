@@ -8,6 +8,10 @@ QString ShortenUnbrokenText(const QString& text);
 /// Lines of at most 80 characters, where there are spaces to break them at.
 QString WrapHintText(QString text);
 
+/// Lines end between words, and inside one only where it is wider than the cell.
+inline constexpr QTextOption::WrapMode CellWrapMode = QTextOption::WrapAtWordBoundaryOrAnywhere;
+int WrappedHeight(const QString& text, const QFont& font, int width);
+
 /// The text of one cell laid out in its rectangle, with its web and mail addresses marked.
 class TLinkedText {
 public:

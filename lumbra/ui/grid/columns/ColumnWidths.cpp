@@ -3,6 +3,7 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
 
+#include <QEvent>
 #include <QScopedValueRollback>
 
 namespace {
@@ -28,6 +29,11 @@ void TColumnWidths::UpdateWidth(const QString& name, int width)
     Updated = true;
 }
 
+void TColumnWidths::ForgetMeasured()
+{
+    FWidths.removeIf([this](const auto& entry) { return !FChosen.contains(entry.key()); });
+}
+
 void TColumnWidths::Clear()
 {
     *this = {};
@@ -40,6 +46,18 @@ TColumnSizer::TColumnSizer(TZentGridDBDataController& data, const TCellPainter& 
     ConnectGuarded(&FHeader, &QHeaderView::sectionResized, this,
                    [this](int column, int, int width) { ColumnResized(column, width); });
     ConnectGuarded(&FData.View, &TGridView::CellsMoved, this, [this] { Stretch(); });
+    FData.View.installEventFilter(this);
+}
+
+bool TColumnSizer::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::FontChange && !FData.Columns.isEmpty()) {
+        Guard([this] {
+            FWidths.ForgetMeasured();
+            MeasureColumns();
+        });
+    }
+    return false;
 }
 
 void TColumnSizer::SetStretchColumn(int value)

@@ -17,6 +17,8 @@ public:
     void SetWidthsByName(const QString& name, int width);
     /// Measured widths only grow.
     void UpdateWidth(const QString& name, int width);
+    /// Keeps the user's choices.
+    void ForgetMeasured();
     void Clear();
 
 private:
@@ -39,6 +41,9 @@ public:
     void MeasureColumns();
     /// Widens the column soon, so it may be called while painting.
     void FitText(int column, const QString& text);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QString GetFieldsSignature() const;

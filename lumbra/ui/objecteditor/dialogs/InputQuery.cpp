@@ -5,7 +5,7 @@
 
 std::unique_ptr<TObjectViewModel> TInputQueryContext::CreateViewModel(TClass sourceClass)
 {
-    if (sourceClass != TClass::Of<TInputQuery>())
+    if (!sourceClass.InheritsFrom(TClass::Of<TInputQuery>()))
         return nullptr;
     auto viewModel = std::make_unique<TInputQueryViewModel>();
     viewModel->Title = Caption;
@@ -33,11 +33,12 @@ bool InputQuery(const QString& caption, const QString& prompt, QString& value, T
     context->ShowGutter = style == TInputStyle::MultilineWithGutter;
     context->SetAcceptSameValue(sameValue == TSameValue::Accept);
 
-    TInputQuery query;
-    query.SetValue(value);
-    if (!ObjectEditorClass().EditObject(&query, context))
+    const std::unique_ptr<TInputQuery> query =
+        context->Multiline ? std::make_unique<TMultilineInputQuery>() : std::make_unique<TInputQuery>();
+    query->SetValue(value);
+    if (!ObjectEditorClass().EditObject(query.get(), context))
         return false;
-    value = query.GetValue();
+    value = query->GetValue();
     return true;
 }
 

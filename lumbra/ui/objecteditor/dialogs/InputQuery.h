@@ -18,6 +18,13 @@ public:
     Q_INVOKABLE TInputQuery() = default;
 };
 
+/// A form remembers its size under the class that it edits, and that for many lines doesn't suit one.
+class TMultilineInputQuery : public TInputQuery {
+    Q_OBJECT
+public:
+    Q_INVOKABLE TMultilineInputQuery() = default;
+};
+
 /// The form of a prompt.
 /// Its one row comes from the context, which knows the question.
 class TInputQueryViewModel : public TObjectViewModel {

@@ -47,8 +47,17 @@ TPageList::TPageList(const QStringList& pages, QWidget* parent) : TZentTreeList(
     for (const QString& page : pages)
         addTopLevelItem(new QTreeWidgetItem({page}));
     SetItemIndex(0);
-    SetWidth(std::max(GetUxGuide().GetCommandButtonWidth() * 3 / 2, sizeHintForColumn(0) + 4 * frameWidth()));
+    SetWidth(std::max(GetUxGuide().GetCommandButtonWidth() * 3 / 2, TPageList::minimumSizeHint().width()));
     PropertyBinding().Persist(this, "Width", "ObjectEditorListWidth", "OnDragged");
+}
+
+QSize TPageList::minimumSizeHint() const
+{
+    // By the font: Qt measures only rows that it has laid out, which a hidden list has not.
+    int widest = 0;
+    for (int index = 0; index < topLevelItemCount(); ++index)
+        widest = std::max(widest, fontMetrics().horizontalAdvance(topLevelItem(index)->text(0) + "WW"));
+    return {widest, TZentTreeList::minimumSizeHint().height()};
 }
 
 TPageBox::TPageBox(QWidget* parent) : QScrollArea(parent)

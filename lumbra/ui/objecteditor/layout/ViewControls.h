@@ -38,6 +38,9 @@ public:
     TPageList(const QStringList& pages, QWidget* parent);
 
     TNotifyEvent OnDragged;
+
+    /// Has room for the longest name, in whichever font.
+    QSize minimumSizeHint() const override;
 };
 
 /// One page: groups from the top down.

@@ -141,7 +141,7 @@ TEST(GridColumns, WidthsSurviveASecondRunButNotOtherFields)
     EXPECT_EQ(header.length(), header.width());
 }
 
-TEST(GridColumns, GrowWithTheirNumbersUnlessTheUserHasSizedThem)
+TEST(GridColumns, GrowWithTheirNumbersAndTheFontUnlessTheUserHasSizedThem)
 {
     TTestDatabase db("create table t(a int, b int);" + Numbers(300) +
                      "insert into t select i, i from n; insert into t values (1e15, 1e15)");
@@ -153,7 +153,10 @@ TEST(GridColumns, GrowWithTheirNumbersUnlessTheUserHasSizedThem)
     table.Last();
     grid.grab();
     ProcessEvents();
-    EXPECT_GT(header.sectionSize(0), measured);
+    const int grown = header.sectionSize(0);
+    EXPECT_GT(grown, measured);
+    grid.setFont(QFont(grid.font().family(), 2 * grid.font().pointSize()));
+    EXPECT_GT(header.sectionSize(0), grown);
     EXPECT_EQ(header.sectionSize(1), 40);
 }
 
