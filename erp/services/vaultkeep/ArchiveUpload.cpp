@@ -26,6 +26,11 @@ bool TArchiveUpload::Advance()
     // The queue comes 999 rows at a time.
     for (QList<TModelArquivoParte> queued; !(queued = QueuedParts()).isEmpty();) {
         const QList<TModelArquivoParte> missing = VerificarArquivosAzure(queued, blobs);
+        const auto isListed = [&](const TModelArquivoParte& part) {
+            return blobs.contains(ExtractFileName(part.Nome));
+        };
+        if (std::ranges::any_of(missing, isListed))
+            WithdrawManifest();
         if (!missing.isEmpty())
             SendParts(missing);
         sentParts |= !missing.isEmpty();
@@ -76,6 +81,15 @@ void TArchiveUpload::CreateContainer() const
     FContext.Log("Criando Container do Contrato --> " + FArquivo.Estacao.Contrato);
     if (FAzure.CriarContainer(FArquivo.Estacao.Contrato))
         FContext.Log("Sucesso ao criar Container!");
+}
+
+// An archive is sent anew when its station was entered again, perhaps in parts of another size. The manifest of the
+// earlier upload must not vouch for a mixture of old and new parts.
+void TArchiveUpload::WithdrawManifest() const
+{
+    const TCloudListing blobs = FContext.ListBlobs(FArquivo.Estacao, ManifestName(FBase));
+    if (const auto manifest = blobs.constFind(ManifestName(FBase)); manifest != blobs.cend())
+        FContext.DeleteBlob(*manifest);
 }
 
 void TArchiveUpload::SendParts(const QList<TModelArquivoParte>& parts) const
@@ -151,8 +165,8 @@ QString TArchiveUpload::CompareWithArchive(const QList<TCloudFile>& parts) const
             continue;
         differing << part.Name;
         // Listed without an MD5, it would pass for a copy of the new part.
-        if (part.MD5.isEmpty() && !FAzure.DeleteFile(part))
-            throw ENetError(Format("Cannot delete %s: %s", part.Name, FAzure.GetLastError()));
+        if (part.MD5.isEmpty())
+            FContext.DeleteBlob(part);
     }
     if (!differing.isEmpty())
         DivideAgain("the storage holds other bytes than the archive in " + differing.join(", "));

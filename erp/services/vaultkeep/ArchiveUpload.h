@@ -23,6 +23,7 @@ private:
     QList<TModelArquivoParte> VerificarArquivosAzure(const QList<TModelArquivoParte>& parts,
                                                      const TCloudListing& blobs) const;
     void CreateContainer() const;
+    void WithdrawManifest() const;
     void SendParts(const QList<TModelArquivoParte>& parts) const;
     void SendManifest() const;
     void Dequeue(const TModelArquivoParte& part, const QString& method) const;

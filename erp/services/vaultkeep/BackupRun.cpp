@@ -2,6 +2,7 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/foundation/cloud/BackupArchive.h"
+#include "erp/services/vaultkeep/Doubts.h"
 #include "platform/firebird/Backups.h"
 #include "platform/rtl/PendingFile.h"
 #include "platform/system/Machine.h"
@@ -53,8 +54,10 @@ void TBackupRun::Work(const TModelHorarioExecucao& run)
         FContext.Log("Fim da segunda tentativa de backup!");
         // Where the station's server is another computer, the second attempt may have found a stale copy.
         if (!IsThisMachine(estacao.Maquina)) {
-            FContext.NoteError(estacao, *firstFailure);
-            FContext.Note(estacao, "The backup was made of " + estacao.ArquivoFDB + " on this computer instead");
+            const QString doubt =
+                *firstFailure + "\r\nThe backup was made of " + estacao.ArquivoFDB + " on this computer instead";
+            FContext.NoteError(estacao, doubt);
+            RecordDoubt(archive, doubt);
         }
     }
     // Only here is it certain whose archive this is: stations may share both the folder and the database's name.

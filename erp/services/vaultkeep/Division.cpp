@@ -4,6 +4,7 @@
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/foundation/cloud/BackupParts.h"
 #include "erp/services/vaultkeep/BackupRun.h"
+#include "erp/services/vaultkeep/Doubts.h"
 #include "erp/services/vaultkeep/FileContent.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
@@ -96,6 +97,7 @@ void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path)
     FContext.Log("Backup antigo para excluir " + ExtractFileName(path));
     Delete(path);
     FFinished.Forget(path);
+    ForgetDoubt(path);
 }
 
 void TDivision::DividirArquivos()

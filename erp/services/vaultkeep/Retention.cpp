@@ -18,12 +18,6 @@ QString DatabaseOf(const TCloudFile& manifest)
     return SistemaDoArquivo(BaseOfManifest(manifest.Name));
 }
 
-void Delete(TAzure& azure, const TCloudFile& blob)
-{
-    if (!azure.DeleteFile(blob))
-        throw ENetError(Format("Cannot delete %s: %s", blob.Name, azure.GetLastError()));
-}
-
 } // namespace
 
 void TRetention::Tick()
@@ -80,9 +74,9 @@ bool TRetention::DeleteBackup(const TModelEstacao& estacao, const TCloudFile& ma
     FContext.Log("Apagando PARTES do azure --> " + manifest.Name);
     for (const TCloudFile& blob : blobs)
         if (blob.FileType == cftFile && IsPartName(blob.Name, base))
-            Delete(azure, blob);
+            FContext.DeleteBlob(blob);
 
     FContext.Log("Apagando FMD    do azure --> " + manifest.Name);
-    Delete(azure, manifest);
+    FContext.DeleteBlob(manifest);
     return true;
 }

@@ -63,6 +63,12 @@ TCloudListing TStepContext::ListBlobs(const TModelEstacao& estacao, const QStrin
     return StorageOf(estacao).GetFilesPrefixo(estacao.Contrato, folder, folder + prefix);
 }
 
+void TStepContext::DeleteBlob(const TCloudFile& blob)
+{
+    if (!FAzure.DeleteFile(blob))
+        throw ENetError(Format("Cannot delete %s: %s", blob.Name, FAzure.GetLastError()));
+}
+
 std::chrono::seconds TStepContext::AgeOfFile(const QString& path) const
 {
     return AgeOf(QFileInfo(path).lastModified());

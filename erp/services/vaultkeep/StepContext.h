@@ -21,6 +21,8 @@ public:
     TAzure& StorageOf(const TModelEstacao& estacao);
     /// The blobs in the station's folder whose file names begin with `prefix`.
     TCloudListing ListBlobs(const TModelEstacao& estacao, const QString& prefix);
+    /// An entry of the most recent listing. Raises ENetError.
+    void DeleteBlob(const TCloudFile& blob);
 
     std::chrono::seconds AgeOf(const QDateTime& moment) const { return std::chrono::seconds(moment.secsTo(Now())); }
     /// Since the file was last written.

@@ -2,6 +2,7 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/services/vaultkeep/ArchiveUpload.h"
+#include "erp/services/vaultkeep/Doubts.h"
 #include "erp/services/vaultkeep/FileContent.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/PendingFile.h"
@@ -95,6 +96,8 @@ void TUpload::CopyToOutsidePlatform(const TModelArquivo& arquivo)
 // The note goes first: a process that is killed between the two then reports twice, and not never.
 void TUpload::MarkArrived(TModelArquivo arquivo, const QString& md5, const QString& note) const
 {
+    if (const std::optional<QString> doubt = DoubtAbout(arquivo.Nome))
+        FContext.NoteError(arquivo.Estacao, *doubt);
     FContext.RunLogs.Add(arquivo.Estacao.Chave(), {.Lines = {note}, .TransmitirAzure = true});
     arquivo.MD5 = md5;
     RequireStored(FContext.DM.Arquivos.marcarSincronizado(arquivo), "the upload of " + arquivo.Nome);

@@ -1,6 +1,7 @@
 #include "erp/services/vaultkeep/BackupRun.h"
 
 #include "erp/services/vaultkeep/Division.h"
+#include "erp/services/vaultkeep/Doubts.h"
 #include "erp/services/vaultkeep/Upload.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
@@ -49,6 +50,8 @@ TEST_F(BackupRun, ALocalStandInForAnotherComputersDatabaseIsReportedAsAnError)
 
     EXPECT_THAT(States(), ElementsAre("NN"));
     EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("Cannot back up 224.0.0.1/")));
+    EXPECT_THAT(DoubtAbout(Home.Column("SELECT NOME FROM ARQUIVO").first()),
+                testing::Optional(HasText("on this computer instead")));
 }
 
 TEST_F(BackupRun, ASilentServerIsReportedAndTheNextStationIsServed)

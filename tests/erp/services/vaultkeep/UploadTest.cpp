@@ -2,6 +2,7 @@
 
 #include "erp/foundation/cloud/BackupParts.h"
 #include "erp/services/vaultkeep/Division.h"
+#include "erp/services/vaultkeep/Doubts.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
 #include <QFile>
@@ -119,6 +120,32 @@ TEST_F(Upload, TheStorageRefusesAPartThatWasDamagedOnItsWay)
 
     EXPECT_THAT(Storage.Names(Contract), ElementsAre("1/LOJA.0001", "1/LOJA.0003"));
     EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("1 of 3 parts")));
+}
+
+TEST_F(Upload, AnEarlierManifestNeverVouchesForPartsOfAnotherSize)
+{
+    ExpectItArrivesWhole();
+    Home.Column("DELETE FROM ARQUIVO");
+    Home.Column("UPDATE ESTACAO SET DIVISAO = 2");
+    Divide();
+    Storage.Refuse("PUT", "LOJA.0002");
+
+    Tick();
+    EXPECT_THAT(Storage.Names(Contract), Not(Contains(HasText("FMD_"))));
+
+    Storage.Intercept({});
+    ExpectItArrivesWhole();
+}
+
+TEST_F(Upload, TheArrivalOfADoubtfulArchiveIsNoCleanReport)
+{
+    RecordDoubt(Backups.Path("LOJA.ZIP"), "may be stale");
+    ExpectItArrivesWhole();
+    EXPECT_THAT(ReportedErrors(), ElementsAre(AllOf(HasText("may be stale"), HasText("sincronizados"))));
+
+    AgeFile(Backups.Path("LOJA.ZIP"), 30 * 24h);
+    Divide();
+    EXPECT_THAT(FilesBelow(Backups.Path()), IsEmpty());
 }
 
 TEST_F(Upload, OnlyTheContentThatWasSentIsDeletedAsSent)
