@@ -122,11 +122,20 @@ QByteArray ReadSome(QIODevice& source, qint64 count)
 
 void FeedRestore(TServiceSession& session, QIODevice& source, const TFirebirdServices::TLineEvent& onLine)
 {
-    const QByteArray items = QByteArray(1, isc_info_svc_stdin).append(char{isc_info_svc_line});
-    for (TServiceReply reply = session.Ask(items); !reply.IsLast();) {
+    const QByteArray demand(1, isc_info_svc_stdin);
+    const QByteArray demandAndLine = demand + char{isc_info_svc_line};
+    const auto inputFor = [&](const TServiceReply& reply) {
+        return ReadSome(source, std::min(reply.BytesWanted, LargestInput));
+    };
+    for (TServiceReply reply = session.Ask(demandAndLine); !reply.IsLast();) {
         if (!reply.Output.isEmpty())
             onLine(QString::fromUtf8(reply.Output).trimmed());
-        reply = session.Ask(items, ReadSome(source, std::min(reply.BytesWanted, LargestInput)));
+        QByteArray input = inputFor(reply);
+        // Asked for a line, the server answers only when it has one or has run out of input. Asked for none, it
+        // answers at once and takes one block in reserve, which then travels while the server works.
+        if (!input.isEmpty())
+            input = inputFor(session.Ask(demand, input));
+        reply = session.Ask(demandAndLine, input);
     }
 }
 

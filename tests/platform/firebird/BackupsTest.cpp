@@ -60,8 +60,9 @@ TEST_F(FirebirdServices, ABackupRestoresToTheSameRows)
 TEST_F(FirebirdServices, AFailedRestoreLeavesNoDatabase)
 {
     const QByteArray backup = Backup();
-    for (const QByteArray& damaged :
-         {backup.first(backup.size() / 2), QByteArray(), QByteArray("not a backup at all")}) {
+    const auto garbledFrom = [&](qsizetype start) { return backup.first(start).leftJustified(backup.size(), 'x'); };
+    for (const QByteArray& damaged : {backup.first(backup.size() / 2), garbledFrom(300), garbledFrom(backup.size() / 2),
+                                      QByteArray(), QByteArray("not a backup at all")}) {
         EXPECT_THROW(Restore(damaged, NewPath), EFirebirdError) << damaged.size();
         EXPECT_FALSE(QFile::exists(NewPath)) << damaged.size();
     }
