@@ -22,9 +22,9 @@ QByteArray HeaderLine(const QByteArray& name, const QByteArray& value)
 /// One request and its reply: holds everything that libcurl points to while the transfer runs.
 class THttpClient::TExchange {
 public:
-    /// With a file, the body of a successful reply goes there instead of into the response.
-    TExchange(const THttpClient& client, const THttpRequest& request, TPendingFile* file = nullptr)
-        : FCurl(*client.FCurl), FFile(file)
+    /// With a handler, the body of a successful reply goes there instead of into the response.
+    TExchange(const THttpClient& client, const THttpRequest& request, TBodyHandler onBody = {})
+        : FCurl(*client.FCurl), FOnBody(std::move(onBody))
     {
         FCurl.Prepare(request.Url, "http,https", client.Options);
         FCurl.Set(CURLOPT_PATH_AS_IS, 1L);
@@ -118,14 +118,14 @@ private:
 
     void TakeBody(QByteArrayView bytes)
     {
-        if (FFile && FResponse.IsSuccess())
-            FFile->Write(bytes);
+        if (FOnBody && FResponse.IsSuccess())
+            FOnBody(bytes);
         else
             FResponse.Body.append(bytes);
     }
 
     TCurl& FCurl;
-    TPendingFile* FFile;
+    const TBodyHandler FOnBody;
     TCurlList FHeaders;
     std::unique_ptr<curl_mime, decltype(&curl_mime_free)> FForm{nullptr, curl_mime_free};
     THttpResponse FResponse;
@@ -151,8 +151,13 @@ THttpResponse THttpClient::Execute(const THttpRequest& request)
 void THttpClient::Download(const THttpRequest& request, const QString& fileName)
 {
     TPendingFile file(fileName, "download");
-    THttpResponse response = TExchange(*this, request, &file).Run();
+    Download(request, [&file](QByteArrayView bytes) { file.Write(bytes); });
+    file.Commit();
+}
+
+void THttpClient::Download(const THttpRequest& request, const TBodyHandler& onBody)
+{
+    THttpResponse response = TExchange(*this, request, onBody).Run();
     if (!response.IsSuccess())
         throw EHttpError(std::move(response));
-    file.Commit();
 }

@@ -19,6 +19,9 @@ struct THttpRequest {
     QList<TFormField> Form = {};
 };
 
+/// Takes the next piece of a reply's body.
+using TBodyHandler = std::function<void(QByteArrayView bytes)>;
+
 /// A synchronous HTTP and HTTPS client that keeps its connections open between requests. It serves one thread at a
 /// time. When no complete answer arrives, a request raises ENetError.
 class THttpClient {
@@ -41,6 +44,8 @@ public:
     /// Writes the reply's body into a file, which appears only when it is complete. Any status but a success raises
     /// EHttpError and leaves an older file of that name as it was.
     void Download(const THttpRequest& request, const QString& fileName);
+    /// The same, with the body handed on as it arrives. An exception of `onBody` ends the transfer.
+    void Download(const THttpRequest& request, const TBodyHandler& onBody);
 
 private:
     class TExchange;

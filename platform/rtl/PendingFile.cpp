@@ -83,10 +83,28 @@ void TPendingFile::Append(QFile& source)
     CopyFileBytes(source, FFile, source.size() - source.pos());
 }
 
+void TPendingFile::WriteAt(qint64 position, QByteArrayView bytes) const
+{
+    while (!bytes.isEmpty()) {
+        const ssize_t written = pwrite(FLock, bytes.data(), bytes.size(), position);
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            RaiseFileError("write", FTarget);
+        bytes = bytes.sliced(written);
+        position += written;
+    }
+}
+
+void TPendingFile::Flush() const
+{
+    if (fsync(FLock) != 0)
+        RaiseFileError("write", FTarget);
+}
+
 void TPendingFile::Commit()
 {
-    if (fsync(FFile.handle()) != 0)
-        RaiseFileError("write", FTarget);
+    Flush();
     if (std::rename(QFile::encodeName(FFile.fileName()).constData(), QFile::encodeName(FTarget).constData()) != 0)
         RaiseFileError("replace", FTarget);
     FFile.close();

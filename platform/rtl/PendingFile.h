@@ -18,6 +18,10 @@ public:
     void Write(QByteArrayView bytes);
     /// The rest of an open file.
     void Append(QFile& source);
+    /// For pieces that arrive in any order. Several threads may call these two at once.
+    void WriteAt(qint64 position, QByteArrayView bytes) const;
+    /// Waits until what was written so far is on the disk, which shortens the wait in Commit.
+    void Flush() const;
 
     /// Waits until the content is on the disk, then replaces the target.
     void Commit();

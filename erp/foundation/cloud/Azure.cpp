@@ -73,13 +73,28 @@ bool TAzure::DownloadListFile(const QStringList& lista, const QString& diretorio
         LogHook("Ocorreu um erro na criação do diretório!", TCloudLogLevel::Failure);
         return false;
     }
+    const std::optional<QList<TCloudFile>> entries = FindListed(lista);
+    return entries && Download(*entries, diretorio, progress);
+}
+
+bool TAzure::DownloadJoined(const QStringList& parts, const QString& target, const TProgressHandler& progress)
+{
+    const std::optional<QList<TCloudFile>> entries = FindListed(parts);
+    return entries && Populator().DownloadJoined(*entries, NativePath(target), [&](qsizetype count) {
+        if (progress)
+            progress(count, parts.size());
+    });
+}
+
+std::optional<QList<TCloudFile>> TAzure::FindListed(const QStringList& names)
+{
     QList<TCloudFile> entries;
-    for (const QString& name : lista) {
+    for (const QString& name : names) {
         if (!IsListed(name))
-            return false;
+            return std::nullopt;
         entries.append(FListing[name]);
     }
-    return Download(entries, diretorio, progress);
+    return entries;
 }
 
 bool TAzure::IsListed(const QString& name)

@@ -59,9 +59,11 @@ public:
 
     /// A file of that name is replaced only by a complete download.
     bool DownloadFile(const TCloudFile& entry, const QString& diretorio);
-    /// These two look the names up in the most recent listing; one that is not there is a failure.
+    /// These three look the names up in the most recent listing; one that is not there is a failure.
     bool DownloadFile(const QString& filePath, const QString& diretorio);
     bool DownloadListFile(const QStringList& lista, const QString& diretorio, const TProgressHandler& progress = {});
+    /// Like DownloadListFile and then JuntarArquivos, but the parts never lie on the disk.
+    bool DownloadJoined(const QStringList& parts, const QString& target, const TProgressHandler& progress = {});
 
     bool DeleteFile(const TCloudFile& entry);
     /// By its name in the most recent listing, without one in LicencaSerie. What is not listed counts as deleted.
@@ -94,6 +96,7 @@ private:
     TAzurePopulator& ConnectForUpload(const QString& destination, TBlobAccess access);
     void LogHook(const QString& message, TCloudLogLevel level);
     bool IsListed(const QString& name);
+    std::optional<QList<TCloudFile>> FindListed(const QStringList& names);
     bool Download(const QList<TCloudFile>& entries, const QString& diretorio, const TProgressHandler& progress);
     QStringList PartsOfEarlierUpload(const QString& manifestName);
     bool ReplaceBlobs(const QStringList& parts, const QString& manifest);

@@ -49,6 +49,11 @@ void TBlobService::GetBlob(const QString& container, const QString& name, const 
     FClient.Download({"GET", BlobPath(container, name)}, fileName);
 }
 
+void TBlobService::GetBlob(const QString& container, const QString& name, const TBodyHandler& onBody)
+{
+    FClient.Download({"GET", BlobPath(container, name)}, onBody);
+}
+
 void TBlobService::DeleteBlob(const QString& container, const QString& name)
 {
     try {

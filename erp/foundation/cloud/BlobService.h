@@ -41,6 +41,7 @@ public:
                          const QByteArray& contentType) = 0;
     /// The file appears only when it is complete.
     void GetBlob(const QString& container, const QString& name, const QString& fileName);
+    void GetBlob(const QString& container, const QString& name, const TBodyHandler& onBody);
     /// A blob that is gone already counts as deleted.
     void DeleteBlob(const QString& container, const QString& name);
 

@@ -6,6 +6,7 @@
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QUrl>
 
@@ -16,6 +17,10 @@ namespace {
 constexpr const char* RootContainer = "$root";
 constexpr int HeadOfficeOffsetSeconds = -180 * 60;
 constexpr std::chrono::milliseconds WaitingCallInterval(100);
+/// Parts go into one file, and more writers would only wait for each other.
+constexpr int MaxJobsForParts = 6;
+/// The disk works while the other parts travel, and the user does not wait for all of it at the end.
+constexpr qint64 BytesBetweenFlushes = 16 * 1024 * 1024;
 
 QString ContainerOrRoot(const QString& container)
 {
@@ -76,6 +81,21 @@ QString PathBelow(const QString& directory, const QString& name)
     if (const std::optional<QString> path = ConfinedPath(name))
         return QDir(QString(directory).replace('\\', '/')).filePath(*path);
     throw EStreamError(Format("The name \"%s\" points outside the folder \"%s\"", name, directory));
+}
+
+void DownloadPart(TBlobService& service, const TCloudFile& part, const TPendingFile& joined, qint64 start)
+{
+    QCryptographicHash md5(QCryptographicHash::Md5);
+    qint64 size = 0;
+    service.GetBlob(ContainerOrRoot(part.Container), part.Path + part.Name, [&](QByteArrayView bytes) {
+        joined.WriteAt(start + size, bytes);
+        md5.addData(bytes);
+        size += bytes.size();
+    });
+    if (size != part.Size || (!part.MD5.isEmpty() && md5.result() != part.MD5))
+        throw ENetError(Format("\"%s\" has not arrived as the storage lists it", part.Name));
+    if (start / BytesBetweenFlushes != (start + size) / BytesBetweenFlushes)
+        joined.Flush();
 }
 
 bool HasEnded(const std::unique_ptr<TCloudTransferJob>& job)
@@ -211,6 +231,30 @@ bool TCloudPopulator::DownloadFile(const TCloudFile& cloudFile, const QString& d
 
     QString target;
     return Attempt([&] { target = PathBelow(directory, cloudFile.Name); }) && DownloadAll(cloudFile.Name, {}, target);
+}
+
+bool TCloudPopulator::DownloadJoined(const QList<TCloudFile>& parts, const QString& target,
+                                     const std::function<void(qsizetype)>& onJoined)
+{
+    // The jobs share it, because they outlive this call when a callback raises.
+    std::shared_ptr<TPendingFile> joined;
+    if (!Attempt([&] { joined = std::make_shared<TPendingFile>(target, "joining"); }))
+        return false;
+
+    qint64 start = 0;
+    for (const TCloudFile& part : parts) {
+        WaitForFreeSlot(MaxJobsForParts);
+        if (!FOutcome.Failed.isEmpty())
+            break;
+        onJoined(FOutcome.Succeeded.size());
+        StartJob({tjtDOWNLOAD, target, part.Container, part.Path + part.Name},
+                 [&service = *FService, part, joined, start] { DownloadPart(service, part, *joined, start); });
+        start += part.Size;
+    }
+    if (!FinishTransfers().Failed.isEmpty())
+        return false;
+    onJoined(parts.size());
+    return Attempt([&] { joined->Commit(); });
 }
 
 bool TCloudPopulator::DownloadAll(const QString& container, const QString& prefix, const QString& directory)

@@ -51,6 +51,10 @@ public:
     /// Starts the jobs for a file, or for all below a folder or container. False when a name would lead out of
     /// `directory` or a folder cannot be made.
     bool DownloadFile(const TCloudFile& cloudFile, const QString& directory);
+    /// The parts of one file, straight into `target`, which appears only when each has arrived as it was listed.
+    /// It waits, and tells `onJoined` how many are there; the first failure ends it.
+    bool DownloadJoined(const QList<TCloudFile>& parts, const QString& target,
+                        const std::function<void(qsizetype count)>& onJoined);
     bool DeleteFile(const TCloudFile& cloudFile);
     /// Under its name in lower case. False also when it exists.
     bool CreateContainer(const QString& containerName, TBlobAccess tipo);

@@ -55,6 +55,11 @@ void TStorageClient::Download(TStorageRequest request, const QString& fileName)
     WithConnection([&](THttpClient& client) { client.Download(Signed(std::move(request)), fileName); });
 }
 
+void TStorageClient::Download(TStorageRequest request, const TBodyHandler& onBody)
+{
+    WithConnection([&](THttpClient& client) { client.Download(Signed(std::move(request)), onBody); });
+}
+
 THttpRequest TStorageClient::Signed(TStorageRequest request) const
 {
     if (FEndpoint.isEmpty() || FAccount.AccountName.isEmpty() || FAccount.AccountKey.isEmpty())

@@ -45,6 +45,7 @@ public:
 
     THttpResponse Execute(TStorageRequest request);
     void Download(TStorageRequest request, const QString& fileName);
+    void Download(TStorageRequest request, const TBodyHandler& onBody);
 
 private:
     THttpRequest Signed(TStorageRequest request) const;

@@ -33,7 +33,7 @@ QString BaixarBackup(TAzure& azure, const TCloudFile& manifest, const QString& f
     const QString base = BaseOfManifest(manifest.Name);
     if (!IsPlainFileName(base))
         throw EBackupIncompleto(ManifestMissing);
-    // The folder itself may hold parts of the same names that vaultkeep has yet to send.
+    // The folder itself may hold a manifest of the same name that vaultkeep has yet to send.
     const QTemporaryDir work = NewSubfolder(folder, "download");
     if (!azure.DownloadFile(manifest, work.path()))
         throw EBackupIncompleto(Format("%s\r%s", ManifestMissing, azure.GetLastError()));
@@ -42,11 +42,10 @@ QString BaixarBackup(TAzure& azure, const TCloudFile& manifest, const QString& f
     const TCloudListing listed = azure.GetFilesPrefixo(manifest.Container, manifest.Path, manifest.Path + base);
     if (!std::ranges::all_of(parts, [&](const QString& part) { return listed.contains(part); }))
         throw EBackupIncompleto(PartsMissing);
-    if (!azure.DownloadListFile(parts, work.path(), progress))
-        throw EStreamError(azure.GetLastError());
 
     QString archive = JoinPath(folder, UpperCase(base) + ".zip");
-    JuntarArquivos(work.filePath(base + ".0001"), archive);
+    if (!azure.DownloadJoined(parts, archive, progress))
+        throw EStreamError(azure.GetLastError());
     // The manifest of a backup that is still on its way is vaultkeep's.
     if (const QString kept = JoinPath(folder, manifest.Name); !QFile::exists(kept))
         WriteFileBytes(kept, ReadFileBytes(work.filePath(manifest.Name)));

@@ -8,6 +8,7 @@
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTimer>
 
 #include <sys/stat.h>
 
@@ -163,6 +164,16 @@ TEST_F(Restore, AFreeDatabaseIsReplacedAndTheNewestBackupLeftAlone)
     EXPECT_EQ(Backups.Read("LOJA.FBK"), "newer");
 }
 
+TEST_F(Restore, CannotBeCutOffByClosingTheDialog)
+{
+    TFrmRestoreBackup dialog(Home.Settings(), {.ArquivoFDB = Database, .Porta = Firebird.Server().Port}, nullptr);
+    TypeInto(dialog, "Arquivo", MakeBackup());
+    QTimer::singleShot(0, &dialog, [&] { EXPECT_FALSE(dialog.close()); });
+    const TDialogDriver user({Reading("sucesso"), Pressing("Não")});
+    PressButton(dialog, "Restaura");
+    EXPECT_EQ(Rows(Firebird.Path("loja_RESTORE.FDB")), 300);
+}
+
 class Browser : public TSetwellFixture {
 protected:
     Browser()
@@ -195,6 +206,12 @@ protected:
 
 TEST_F(Browser, OnlyTheArchiveAndItsManifestStay)
 {
+    // The parts arrive in the wrong order.
+    Storage.Intercept([](const TServerRequest&, const TTestStorage::TForward& forward) {
+        THttpResponse reply = forward();
+        std::this_thread::sleep_for(reply.Body == "one" ? 300ms : 0ms);
+        return reply;
+    });
     Download("sucesso");
     EXPECT_THAT(FilesBelow(Folder.Path()), ElementsAre("FMD_LANTIX_A.FMD", "LANTIX_A.0001", "LANTIX_A.zip"));
     EXPECT_EQ(Folder.Read("LANTIX_A.zip"), "onetwo");
@@ -207,6 +224,13 @@ TEST_F(Browser, AFailedDownloadSaysWhyAndChangesNothing)
     Download("Arquivo principal do backup não foi encontrado!");
     Storage.Refuse("GET", "LANTIX_A.0002");
     Download("Download incompleto. Verifique!\nHTTP");
+    Storage.Intercept([](const TServerRequest&, const TTestStorage::TForward& forward) {
+        THttpResponse reply = forward();
+        if (reply.Body == "two")
+            reply.Body = "twO";
+        return reply;
+    });
+    Download("\"LANTIX_A.0002\" has not arrived as the storage lists it");
     Storage.Delete("00122019/1/LANTIX_A.0002");
     Download("Backup incompleto no servidor!");
     ClickNamed(*Form, "Avançar");
