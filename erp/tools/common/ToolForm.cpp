@@ -1,15 +1,18 @@
 #include "erp/tools/common/ToolForm.h"
 
+#include "platform/firebird/ServerWatch.h"
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/MainThread.h"
 
 #include <QAbstractItemView>
 #include <QEventLoop>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScopeGuard>
 
 #include <thread>
 
@@ -40,6 +43,9 @@ void TToolForm::RunOnWorker(const THandler& work, TClosing closing)
     FClosing = closing;
     FCancelled = false;
     SetBusy(true);
+    // A Firebird call cannot be cancelled, and one to a machine that is switched off would hold the window for minutes.
+    SetFirebirdPatience({.AtTheEnd = {}, .IsEnding = [this] { return IsCancelled(); }});
+    const auto restorePatience = qScopeGuard([] { SetFirebirdPatience({}); });
 
     QEventLoop waiting;
     std::exception_ptr failure;
@@ -123,4 +129,13 @@ void TToolForm::keyPressEvent(QKeyEvent* event)
         focusNextChild();
     else
         TForm::keyPressEvent(event);
+}
+
+void TToolForm::hideEvent(QHideEvent* event)
+{
+    TForm::hideEvent(event);
+    // When a dialog closes right after its last message, the window manager may still be handing the keyboard from the
+    // message to the dialog, and then gives it to nobody.
+    if (!event->spontaneous() && parentWidget() && QGuiApplication::applicationState() == Qt::ApplicationActive)
+        parentWidget()->activateWindow();
 }

@@ -42,6 +42,7 @@ protected:
 
     bool CloseQuery() override;
     void keyPressEvent(QKeyEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     void SetBusy(bool busy);

@@ -135,6 +135,8 @@ void TSchedulePage::Gravar()
     FHome.Check(FGravado ? FHome.DM.Horarios.alterar(*FGravado, horario)
                          : FHome.DM.Horarios.inserir(FEstacao, horario));
     AtualizarHorarios(FEstacao);
+    if (!FGravado)
+        FGrid->selectRow(FGrid->model()->rowCount() - 1);
     EndEditing();
     FHome.Check(AtualizarMonitoramento(FHome.DM));
 }

@@ -10,7 +10,8 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDesktopServices>
-#include <QEvent>
+#include <QKeyEvent>
+#include <QTabBar>
 #include <QUrl>
 
 namespace {
@@ -219,6 +220,15 @@ void TStationTabs::changeEvent(QEvent* event)
         Guard([this] { AjustarCampos(); });
 }
 
+// Qt would turn the page at Ctrl+Tab even while the tab bar is off, and no click could turn it back.
+void TStationTabs::keyPressEvent(QKeyEvent* event)
+{
+    if (tabBar()->isEnabled())
+        QTabWidget::keyPressEvent(event);
+    else
+        event->ignore();
+}
+
 void TStationTabs::GoToFirstPage()
 {
     setCurrentIndex(0);
@@ -294,6 +304,9 @@ void TStationTabs::OpenRepresentativeServer()
 {
     const QString address = Format("http://%s:%d/datasnap/rest/tservermethods1/torvale", Get().ServidorRepresentante,
                                    Get().PortaRepresentante);
-    if (!QDesktopServices::openUrl(QUrl(address)))
-        FLog.Registra("Não foi possível abrir " + address);
+    if (QDesktopServices::openUrl(QUrl(address)))
+        return;
+    const QString message = "Não foi possível abrir " + address;
+    FLog.Registra(message);
+    Inform(message);
 }

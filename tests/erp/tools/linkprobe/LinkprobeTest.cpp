@@ -3,7 +3,9 @@
 #include "tests/support/erp/TestHome.h"
 #include "tests/support/tools/ToolUser.h"
 
+#include <QDeadlineTimer>
 #include <QPlainTextEdit>
+#include <QTimer>
 
 namespace {
 
@@ -57,6 +59,17 @@ TEST_F(Linkprobe, TellsWhyAServerRefuses)
     Try("Executar", {Reading("user name and password"), Reading("Tempo Decorrido")});
     TypeInto(*Window, "Porta", "abc");
     Try("Identificar", {Reading("'abc' não é um número de porta válido\nErro ao obter versão Firebird!")});
+}
+
+TEST_F(Linkprobe, ClosingTheWindowEndsTheWaitForASilentServer)
+{
+    ShowActive(*Window);
+    Firebird.Freeze();
+    QTimer::singleShot(0, &*Window, &QWidget::close);
+    const QDeadlineTimer wellBeforeItIsGivenUp(std::chrono::minutes(1));
+    Try("Conectar", {});
+    EXPECT_FALSE(wellBeforeItIsGivenUp.hasExpired());
+    EXPECT_TRUE(WaitUntil([&] { return !Window->isVisible(); }));
 }
 
 TEST_F(Linkprobe, SendsItsTestRecordToTheCentralService)

@@ -39,6 +39,25 @@ TEST(Tools, OpenTheirWindowsOnOneHomeFolderAndEndWell)
     EXPECT_TRUE(setwell.EndsWell());
 }
 
+TEST(Tools, SetwellHasTheKeyboardAgainAfterADialogThatClosesWithItsMessage)
+{
+    TTestHome home;
+    home.AddStation({{"ARQ_FDB", home.Path("loja.fdb")}});
+    const TTestScreen screen;
+    const TProgramOnScreen setwell(screen, PROGRAM_FOLDER "setwell");
+    ASSERT_TRUE(screen.AwaitWindow("Setwell"));
+    ASSERT_TRUE(WaitUntil([&] { return !home.Log(TEnumSistema::Setwell).filter("21.009.01").isEmpty(); }, 2min));
+    setwell.AwaitRest();
+
+    screen.Press("alt+f Return");
+    ASSERT_TRUE(screen.AwaitWindow("Restauração"));
+    screen.Type("/missing.fbk");
+    screen.Press("Tab Tab Tab space");
+    ASSERT_TRUE(screen.AwaitWindow("Erro"));
+    screen.Press("Return");
+    EXPECT_TRUE(screen.AwaitWindow("Setwell"));
+}
+
 TEST(Tools, EndWellWhenTheyAreAskedTo)
 {
     TTestHome home;

@@ -200,6 +200,7 @@ TEST_F(Stations, AScheduleNeedsATimeAndCountsAtOnce)
     GoToTab(Window(), "Horários");
     Press(Qt::Key_F2);
     const TDialogDriver user({Reading("inválido"), Reading("inválido"), Reading("inválido"), Pressing("Sim")});
+    PressKey(Window(), Qt::Key_Tab, Qt::ControlModifier);
     for (const char* time : {"2460", "081", "", "0830"}) {
         TypeInto(Window(), "Horário", time);
         Press(Qt::Key_F8);
