@@ -241,7 +241,7 @@ void TDLSQLiteDatabase::ResetHandlesBefore(const TSQLHandle& next)
 {
     const bool spareReaders = next.Info().ChangesRows() && GetInTransaction();
     FinalizeOrphans();
-    for (TSQLHandle* handle : QList(FSQLHandles)) {
+    for (const QList handles = FSQLHandles; TSQLHandle * handle : handles) {
         if (handle != &next && handle->IsActive() && !(spareReaders && handle->FKeptAcrossRowChanges))
             handle->Reset();
     }

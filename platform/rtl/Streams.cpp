@@ -3,6 +3,7 @@
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Format.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QSaveFile>
 
@@ -22,6 +23,9 @@ QByteArray ReadBuffer(QIODevice& stream, qint64 size)
     const QString endsEarly = "the data ends too early";
     if (size < 0 || (!stream.isSequential() && size > stream.bytesAvailable()))
         Fail("read", stream, endsEarly);
+    // All of a stream in memory needs no copy.
+    if (auto* buffer = qobject_cast<QBuffer*>(&stream); buffer && size == buffer->size() && buffer->seek(size))
+        return buffer->data();
     QByteArray bytes(size, Qt::Uninitialized);
     for (qint64 done = 0; done < size;) {
         const qint64 count = stream.read(bytes.data() + done, size - done);

@@ -1,6 +1,7 @@
 #include "platform/rtl/Text.h"
 
 #include <QLocale>
+#include <QVarLengthArray>
 
 #include <algorithm>
 #include <array>
@@ -37,7 +38,8 @@ std::optional<Number> ParseNumber(QStringView text)
     text = WithoutLeadingBlanks(WithoutTrailingBlanks(text));
     if (text.startsWith(u'+') && !text.startsWith(u"+-"))
         text = text.sliced(1);
-    const QByteArray ascii = text.toLatin1();
+    QVarLengthArray<char, 64> ascii(text.size());
+    std::ranges::transform(text, ascii.begin(), [](QChar c) { return c.toLatin1(); });
     Number number{};
     const auto [end, error] = std::from_chars(ascii.begin(), ascii.end(), number);
     return error == std::errc() && end == ascii.end() ? std::optional(number) : std::nullopt;
@@ -84,20 +86,32 @@ bool ContainsText(QStringView text, QStringView part)
 {
     if (part.isEmpty())
         return true;
-    // Horspool's search. Letters share a slot with their other case, and with characters that only shorten a skip.
-    constexpr std::size_t Slots = 32;
-    const qsizetype last = part.size() - 1;
-    std::array<qsizetype, Slots> skips;
-    skips.fill(part.size());
-    for (qsizetype i = 0; i < last; ++i)
-        skips[part[i].unicode() % Slots] = last - i;
-
-    const char16_t lastLetter = UpCase(part[last].unicode());
-    for (qsizetype end = last; end < text.size(); end += skips[text[end].unicode() % Slots]) {
-        if (UpCase(text[end].unicode()) == lastLetter && StartsText(part, text.sliced(end - last)))
+    // Where the first and the last character fit but for the bit that tells a letter's case, the rest is compared.
+    constexpr char16_t CaseBit = 0x20;
+    const char16_t first = part.front().unicode() | CaseBit;
+    const char16_t last = part.back().unicode() | CaseBit;
+    const auto mayBeginAt = [&](qsizetype at) {
+        const bool firstFits = (text.utf16()[at] | CaseBit) == first;
+        const bool lastFits = (text.utf16()[at + part.size() - 1] | CaseBit) == last;
+        return firstFits & lastFits;
+    };
+    const auto beginsWithin = [&](qsizetype at, qsizetype end) {
+        while (at < end && !(mayBeginAt(at) && StartsText(part, text.sliced(at))))
+            ++at;
+        return at < end;
+    };
+    // The compiler tests a block of a fixed size in a few instructions.
+    constexpr qsizetype Block = 16;
+    const qsizetype places = text.size() - part.size() + 1;
+    qsizetype at = 0;
+    for (; at + Block <= places; at += Block) {
+        char16_t candidates = 0;
+        for (qsizetype offset = 0; offset < Block; ++offset)
+            candidates |= char16_t(mayBeginAt(at + offset));
+        if (candidates && beginsWithin(at, at + Block))
             return true;
     }
-    return false;
+    return beginsWithin(at, places);
 }
 
 QString Trim(QStringView text)

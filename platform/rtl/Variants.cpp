@@ -245,6 +245,8 @@ Currency VarToCurrency(const QVariant& value)
 
 TDateTime VarToDateTime(const QVariant& value)
 {
+    if (value.metaType() == QMetaType::fromType<TDateTime>())
+        return Held<TDateTime>(value);
     return VarIsNull(value) ? 0 : VarToDouble(AsNumber(value, TVarType::DateTime));
 }
 

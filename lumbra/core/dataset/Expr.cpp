@@ -40,7 +40,8 @@ bool Holds(TOperation comparison, std::partial_ordering order)
 /// A moment that was stored as a Julian day lies some microseconds beside the text that it is shown as.
 qint64 ToMilliseconds(TDateTime value)
 {
-    return ToQDate(value).toJulianDay() * MSecsPerDay + ToQTime(value).msecsSinceStartOfDay();
+    constexpr double BeyondEveryDate = 1e9;
+    return qRound64(std::clamp<double>(value, -BeyondEveryDate, BeyondEveryDate) * double(MSecsPerDay));
 }
 
 bool IsBoolean(const QVariant& value, bool expected)
@@ -93,7 +94,7 @@ qint64 TDLExpr::MillisecondsOf(const QVariant& moment) const
     constexpr qsizetype MostKnownMoments = 8;
     if (VarType(moment) != TVarType::String)
         return ToMilliseconds(VarToDateTime(moment));
-    const QString text = moment.toString();
+    const QString text = VarToStr(moment);
     for (const auto& [known, milliseconds] : std::as_const(FKnownMoments))
         if (known == text)
             return milliseconds;
@@ -133,11 +134,15 @@ QVariant TDLExpr::Execute() const
             stack.append(lastValue);
             continue;
         }
+        if (step.Operation == TOperation::Constant) {
+            stack.append(step.Argument);
+            continue;
+        }
         const qsizetype first = stack.size() - OperandCount(step);
         QVariant result = Apply(step, {stack.begin() + first, stack.end()});
-        while (stack.size() > first)
+        while (stack.size() > first + 1)
             stack.removeLast();
-        stack.append(std::move(result));
+        stack.last().swap(result);
     }
     return stack.isEmpty() ? QVariant() : std::move(stack.last());
 }
@@ -145,7 +150,6 @@ QVariant TDLExpr::Execute() const
 QVariant TDLExpr::Apply(const TExprStep& step, std::span<const QVariant> operands) const
 {
     switch (step.Operation) {
-    case TOperation::Constant: return step.Argument;
     case TOperation::Identifier: {
         QVariant value;
         OnGetIdentifier(step.Identifier, value);

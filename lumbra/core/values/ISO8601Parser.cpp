@@ -2,6 +2,8 @@
 
 #include "platform/rtl/Text.h"
 
+#include <algorithm>
+
 namespace {
 
 /// What a field is when its digits are not there; no date or time accepts it.
@@ -45,7 +47,7 @@ public:
             if (FRest.isEmpty())
                 return moment;
         }
-        if (FRest.indexOf(u':') != 2)
+        if (FRest.size() < 3 || FRest[2] != u':')
             return std::nullopt;
         moment.Time = ReadTime();
         return Finish(moment);
@@ -132,7 +134,7 @@ private:
 
     bool Skip(QStringView anyOf)
     {
-        if (FRest.isEmpty() || !anyOf.contains(FRest.front()))
+        if (FRest.isEmpty() || std::ranges::find(anyOf, FRest.front()) == anyOf.end())
             return false;
         FRest = FRest.sliced(1);
         return true;
