@@ -44,69 +44,65 @@ void CreateFields(TDLMemDataSet& dataSet, const TJSONValue& columns)
     }
 }
 
-/// Finds the field of each member. Members mostly come in the fields' order, so the search goes on from the last.
-class TFieldFinder {
-public:
-    explicit TFieldFinder(const TFields& fields)
-    {
-        for (const TField* field : fields)
-            FNames.append(field->GetFieldName().toUtf8());
-    }
+} // namespace
 
-    /// -1 for none.
-    int Find(const TJSONValue& name)
-    {
-        for (qsizetype tried = 0; tried < FNames.size(); ++tried) {
-            FLast = (FLast + 1) % int(FNames.size());
-            if (FNames.at(FLast) == QByteArrayView(name.GetString(), qsizetype(name.GetStringLength())))
-                return FLast;
-        }
-        return -1;
-    }
-
-private:
-    QList<QByteArray> FNames;
-    int FLast = -1;
-};
-
-/// Straight into the store: nobody watches these rows come.
-TStoredValues AppendRows(TDLMemDataSet& dataSet, const TJSONValue& rows)
+TJSONRows::TJSONRows(TDLMemDataSet& dataSet, QIODevice& stream)
+    : FDataSet(dataSet), FDocument(ReadDocument(stream)), FRows(FindArray(FDocument, "rows"))
 {
-    TStoredValues stored(dataSet.GetFieldCount());
-    TFieldFinder finder(dataSet.GetFields());
-    for (const TJSONValue& row : rows.GetArray()) {
-        CheckJSONKind(&row, &TJSONValue::IsObject, "TJSONObject");
-        std::unique_ptr<TDLRecData> record = dataSet.CreateRecData();
-        for (const auto& member : row.GetObject()) {
-            const int index = finder.Find(member.name);
-            if (index < 0)
-                continue;
-            const TField& field = dataSet.GetFields()[index];
-            const TImportedValue value = ValueFromJSON(member.value, field.GetDataType());
-            record->SetField(field, value.Typed);
-            if (value.Stored) {
-                stored[index].resize(dataSet.GetUnfilteredCount());
-                stored[index].append(*value.Stored);
-            }
-        }
-        dataSet.InternalAddRecData(std::move(record));
-    }
-    return stored;
+    if (const TJSONValue* columns = FindArray(FDocument, "columns"); columns && dataSet.GetFieldCount() == 0)
+        CreateFields(dataSet, *columns);
+    dataSet.Open();
+    for (const TField* field : dataSet.GetFields())
+        FNames.append(field->GetFieldName().toUtf8());
 }
 
-} // namespace
+/// -1 for none. Members mostly come in the fields' order, so the search begins behind the last one.
+int TJSONRows::FindField(const TJSONValue& name, int from) const
+{
+    for (int tried = 0; tried < FNames.size(); ++tried) {
+        const int index = (from + tried) % int(FNames.size());
+        if (FNames.at(index) == QByteArrayView(name.GetString(), qsizetype(name.GetStringLength())))
+            return index;
+    }
+    return -1;
+}
+
+void TJSONRows::Read(qint64 row, TDLRecData& record, QVariantList& stored) const
+{
+    const TJSONValue& members = (*FRows)[rapidjson::SizeType(row)];
+    CheckJSONKind(&members, &TJSONValue::IsObject, "TJSONObject");
+    record.Init();
+    stored.fill({}, FNames.size());
+    int index = -1;
+    for (const auto& member : members.GetObject()) {
+        index = FindField(member.name, index + 1);
+        if (index < 0)
+            continue;
+        const TField& field = FDataSet.GetFields()[index];
+        const TImportedValue value = ValueFromJSON(member.value, field.GetDataType());
+        record.SetField(field, value.Typed);
+        stored[index] = value.Stored.value_or(QVariant());
+    }
+}
 
 TStoredValues LoadJSONIntoMemDataSet(TDLMemDataSet& dataSet, QIODevice& stream)
 {
-    const TJSONDocument document = ReadDocument(stream);
     const TControlsDisabled disabled(dataSet);
-    if (const TJSONValue* columns = FindArray(document, "columns"); columns && dataSet.GetFieldCount() == 0)
-        CreateFields(dataSet, *columns);
-    dataSet.Open();
-    const TJSONValue* rows = FindArray(document, "rows");
-    if (!rows)
-        return TStoredValues(dataSet.GetFieldCount());
-    TStoredValues stored = AppendRows(dataSet, *rows);
+    const TJSONRows rows(dataSet, stream);
+    TStoredValues stored(dataSet.GetFieldCount());
+    QVariantList storedInRow;
+    for (qint64 row = 0; row < rows.GetCount(); ++row) {
+        std::unique_ptr<TDLRecData> record = dataSet.CreateRecData();
+        rows.Read(row, *record, storedInRow);
+        for (int index = 0; index < storedInRow.size(); ++index) {
+            if (!VarIsNull(storedInRow[index])) {
+                stored[index].resize(dataSet.GetUnfilteredCount());
+                stored[index].append(storedInRow[index]);
+            }
+        }
+        // Straight into the store: nobody watches these rows come.
+        dataSet.InternalAddRecData(std::move(record));
+    }
     dataSet.Refresh();
     dataSet.First();
     return stored;

@@ -1,5 +1,6 @@
 #include "lumbra/formats/ImportedRows.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/formats/TextImport.h"
 #include "lumbra/formats/TextValues.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
@@ -37,7 +38,8 @@ bool KeepsStorageClass(const TField& source, const TField& dest)
 TImportedRows::TImportedRows(const QByteArray& json)
 {
     TBytesStream stream(json);
-    FStoredValues = LoadJSONIntoMemDataSet(FDataSet, stream);
+    FJSON.emplace(FDataSet, stream);
+    FRecord = FDataSet.CreateRecData();
 }
 
 TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding)
@@ -51,7 +53,7 @@ TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding)
 void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
 {
     Assert(sourceFields.size() == destFields.size(), "Source and destination fields do not pair");
-    if (sourceFields.isEmpty() || FDataSet.IsEmpty())
+    if (sourceFields.isEmpty() || GetRowCount() == 0)
         return;
     target.CheckBrowseMode();
     TFieldPairs pairs;
@@ -59,8 +61,7 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
         TField& dest = target.FieldByName(destFields[index]);
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
-            pairs.append({&source, FSettings ? QVariantList() : FStoredValues[source.GetIndex()], &dest,
-                          KeepsStorageClass(source, dest)});
+            pairs.append({&source, source.GetIndex(), &dest, KeepsStorageClass(source, dest)});
     }
     if (pairs.isEmpty())
         return;
@@ -80,11 +81,17 @@ void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs
     target.SetInsertNulls(true);
     target.SetRefreshAfterInsert(false);
     target.RunInSavepoint([&] {
-        for (qint64 row = 0; row < FDataSet.GetRecordCount(); ++row) {
-            target.Insert();
+        // One record carries all rows to the table. Only the last is posted, for the cursor to stay on.
+        target.Insert();
+        const TTableInfoRec& table = target.GetTableInfoRecs().first();
+        const QString tableName = QuoteQualifiedName(table.DatabaseName, table.TableName);
+        for (qint64 row = 0; row < GetRowCount(); ++row) {
+            if (row > 0)
+                target.GetDatabase()->PerformInsert(target, tableName);
+            BeforeRow();
             Fill(row, pairs, &target);
-            target.Post();
         }
+        target.Post();
     });
     target.Refresh();
 }
@@ -95,7 +102,8 @@ void TImportedRows::InsertIntoOther(TDataSet& target, const TFieldPairs& pairs)
     const bool appends = target.IsEmpty();
     QList<TBookmark> inserted;
     try {
-        for (qint64 row = 0; row < FDataSet.GetRecordCount(); ++row) {
+        for (qint64 row = 0; row < GetRowCount(); ++row) {
+            BeforeRow();
             appends ? target.Append() : target.Insert();
             Fill(row, pairs, nullptr);
             target.Post();
@@ -115,14 +123,16 @@ void TImportedRows::InsertIntoOther(TDataSet& target, const TFieldPairs& pairs)
 
 void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement)
 {
-    const TDLRecData& record = *FDataSet.GetStoredRecord(row);
+    if (FJSON)
+        FJSON->Read(row, *FRecord, FStoredValues);
+    const TDLRecData& record = FJSON ? *FRecord : *FDataSet.GetStoredRecord(row);
     for (const TFieldPair& pair : pairs) {
         const QVariant value = pair.Source->ValueIn(record);
-        const bool isStored = row < pair.StoredValues.size() && !VarIsNull(pair.StoredValues[row]);
+        const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         if (FSettings && !VarIsNull(value))
             AssignText(*pair.Dest, value.toString(), *FSettings);
         else
-            CopyValue(value, isStored ? &pair.StoredValues[row] : nullptr, pair, statement);
+            CopyValue(value, isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr, pair, statement);
     }
 }
 

@@ -9,7 +9,7 @@ class TDLSQLDataSet;
 
 /// Rows that were read from JSON or from delimited text, on their way into another dataset. A text keeps its
 /// characters until the destination field says what they mean, and a value from JSON its storage class.
-/// The constructors raise for damaged data, before anything is inserted. Main thread only.
+/// The constructors raise for damaged data; a wrong value in JSON shows only while inserting. Main thread only.
 class TImportedRows {
 public:
     /// From the JSON dataset format.
@@ -17,15 +17,19 @@ public:
     /// From a text whose first row holds the names.
     TImportedRows(const QByteArray& text, const TEncoding& encoding);
 
+    /// Before each row is inserted. What it raises takes the rows before it back.
+    TMethodOf<> BeforeRow;
+
+    /// For its fields.
     TDataSet& GetDataSet() { return FDataSet; }
+    qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
     /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
     void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
 
 private:
     struct TFieldPair {
         const TField* Source;
-        /// That field's, by row.
-        QVariantList StoredValues;
+        int SourceIndex;
         TField* Dest;
         /// The destination gets the value as it is, not as its field would read it.
         bool KeepsStorageClass;
@@ -39,7 +43,10 @@ private:
                    TDLSQLDataSet* statement) const;
 
     TDLMemDataSet FDataSet;
-    TStoredValues FStoredValues;
+    /// The rows of JSON stay in their document, and pass through one record: all at once would double the memory.
+    std::optional<TJSONRows> FJSON;
+    std::unique_ptr<TDLRecData> FRecord;
+    QVariantList FStoredValues;
     /// Only for a text.
     std::optional<TFormatSettings> FSettings;
 };

@@ -96,6 +96,20 @@ QVariantList ReadFirstRecord(TTextParser& parser)
     return values;
 }
 
+/// The start of the text, unless the first record reaches beyond that.
+TBuffer TextWithFirstRecord(QIODevice& stream, const TTextFormat& format)
+{
+    constexpr qint64 SampleBytes = 100'000;
+    const TBuffer sample(stream, format.Encoding, SampleBytes);
+    const auto parser = TTextParser::Create(sample, format.Delimiter);
+    const QVariantList first = parser->ReadValues();
+    // Whether a quote in TSV holds several lines shows only at its end.
+    const bool mayGoOn =
+        first.isEmpty() || parser->Eof() || IsBlankRecord(first) ||
+        std::ranges::any_of(first, [](const QVariant& name) { return name.toString().contains(u'"'); });
+    return mayGoOn ? TBuffer(stream, format.Encoding) : sample;
+}
+
 void CheckNothingBeyond(const QVariantList& values, qsizetype count)
 {
     for (qsizetype column = count; column < values.size(); ++column)
@@ -131,7 +145,9 @@ void TTextImporter::DetectFields(TDataSet& dataSet, QIODevice& stream, const TTe
 {
     if (FCanceled)
         return;
-    const auto parser = TTextParser::Create(TBuffer(stream, format.Encoding), format.Delimiter);
+    const auto parser = TTextParser::Create(typing == TFieldTyping::AutoDetect ? TBuffer(stream, format.Encoding)
+                                                                               : TextWithFirstRecord(stream, format),
+                                            format.Delimiter);
     QVariantList first;
     TryLine(0, [&] { first = ReadFirstRecord(*parser); });
     QList<TFieldInfo> columns = DescribeColumns(first, format.FirstRow, typing);

@@ -300,7 +300,7 @@ int TDLSQLiteDatabase::ProgressCallback(void* self) noexcept
 {
     auto& database = *static_cast<TDLSQLiteDatabase*>(self);
     // Only marked calls are prepared for whatever a handler may do; the others (re-keying) go on undisturbed.
-    if (!database.FRunning)
+    if (!MainThread::IsCurrent() || !database.FRunning || !database.OnProgress)
         return 0;
     try {
         bool goOn = true;
@@ -315,7 +315,7 @@ int TDLSQLiteDatabase::ProgressCallback(void* self) noexcept
 void TDLSQLiteDatabase::ProfileCallback(void* self, const char* sql, sqlite3_uint64 nanoseconds) noexcept
 {
     auto& database = *static_cast<TDLSQLiteDatabase*>(self);
-    if (!database.OnProfile || !database.FProfiling || !MainThread::IsCurrent())
+    if (!MainThread::IsCurrent() || !database.OnProfile || !database.FProfiling)
         return;
     if (!database.FRunning)
         nanoseconds = WithoutIdleTime(nanoseconds, database.FSinceLastRead);

@@ -6,6 +6,7 @@
 #include "lumbra/sql/Splitter.h"
 #include "lumbra/sqlite/WorkerConnections.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/statements/TableCount.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
@@ -189,8 +190,16 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
     const bool wasInTransaction = GetInTransaction();
     FTransactionUsed = wasInTransaction && (FTransactionUsed || !handle.Info().ControlsTransaction());
     const bool harmless = handle.IsQuery() && !handle.Info().LoadsExtension;
-    const int result =
-        RunMarked([&] { return harmless ? handle.FDriver->sqlite3_step(handle.FStatement) : StepWithCare(handle); });
+    const auto countsTable = [&] {
+        const QScopedValueRollback quiet(FProfiling, false);
+        return MayCountTable(*handle.FDriver, GetHandle(), handle);
+    };
+    const bool stepsAside = harmless && OnProgress && countsTable();
+    const int result = RunMarked([&] {
+        if (stepsAside)
+            return StepAside(*handle.FDriver, GetHandle(), handle.FStatement, [&] { return !ProgressCallback(this); });
+        return harmless ? handle.FDriver->sqlite3_step(handle.FStatement) : StepWithCare(handle);
+    });
     if (result == SQLITE_ROW) {
         // Whoever steps by himself is not idle either. Not at every row: the clock costs more than a step.
         if (handle.FLastSteppedRecNo++ % RowsPerProgress == 1)

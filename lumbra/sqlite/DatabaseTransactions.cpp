@@ -29,6 +29,8 @@ void TDLSQLiteDatabase::RunInSavepoint(const std::function<void()>& work, TOnFai
     Execute(nested ? "SAVEPOINT lumbra_work" : "BEGIN IMMEDIATE");
     try {
         work();
+    } catch (const EAbort&) {
+        throw; // the user has taken it back, which is no failure to keep changes after
     } catch (...) {
         if (onFailure == TOnFailure::KeepChanges && GetInTransaction())
             Execute(keep);

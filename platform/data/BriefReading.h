@@ -10,14 +10,21 @@ public:
     using ELoadRefused::ELoadRefused;
 };
 
-/// Marks a read that a window is waiting for in order to paint. While it lasts, a dataset that can take up its way
-/// again later may raise EReadPostponed once the time is up. Lives on the stack of the main thread.
+/// A dataset has broken off a read that cannot be done in parts. It needs one that may last.
+class EReadTakesLong : public ELoadRefused {
+public:
+    using ELoadRefused::ELoadRefused;
+};
+
+/// Marks a read that a window is waiting for in order to paint. Once its time is up, a dataset may raise one of
+/// these two. Lives on the stack of the main thread.
 class TBriefReading {
 public:
     TBriefReading() : FOuter(std::exchange(Deadline, QDeadlineTimer(Time))) {}
     ~TBriefReading() { Deadline = FOuter; }
     Q_DISABLE_COPY_MOVE(TBriefReading)
 
+    static bool IsActive() { return !Deadline.isForever(); }
     /// False outside such a read.
     static bool IsTimeUp() { return Deadline.hasExpired(); }
 

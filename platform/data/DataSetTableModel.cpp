@@ -4,6 +4,7 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 #include <limits>
@@ -49,7 +50,10 @@ TDataSetTableModel::TDataSetTableModel(QObject* parent)
     : QAbstractTableModel(parent), FLink(std::make_unique<TLink>(*this))
 {
     FUpdateTimer.setSingleShot(true);
-    ConnectGuarded(&FUpdateTimer, &QTimer::timeout, this, [this] { UpdateRows(); });
+    ConnectGuarded(&FUpdateTimer, &QTimer::timeout, this, [this] {
+        ReadLongPage();
+        UpdateRows();
+    });
 }
 
 TDataSetTableModel::~TDataSetTableModel() = default;
@@ -80,6 +84,7 @@ void TDataSetTableModel::DataEvent(TDataEvent event)
         UpdateCurrentRow();
         break;
     case deDataSetScroll:
+        DropCutPage();
         UpdateRowCount();
         UpdateCurrentRow();
         break;
@@ -88,9 +93,18 @@ void TDataSetTableModel::DataEvent(TDataEvent event)
     }
 }
 
+/// The cursor has got to a row that its page lacks, because reading that was stopped.
+void TDataSetTableModel::DropCutPage()
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    const qint64 index = dataSet ? dataSet->GetRecordIndex() : -1;
+    FPages.remove_if([&](const TPage& page) { return page.Covers(index) && !page.Find(index); });
+}
+
 void TDataSetTableModel::DropPages()
 {
     FPages.clear();
+    FLongReadIndex.reset();
     UpdateRows();
 }
 
@@ -247,13 +261,30 @@ const TDataSetTableModel::TPage* TDataSetTableModel::FindPage(TDataSet& dataSet,
 {
     // Each cell on show would otherwise take its own time, before the window gets its turn.
     const bool isPostponed = FUpdateTimer.isActive() && FUpdateTimer.intervalAsDuration() == ResumeReadAfter;
-    if (const TPage* page = FindCachedPage(index); page || isPostponed || dataSet.ControlsDisabled())
+    if (const TPage* page = FindCachedPage(index); page || isPostponed || FLongReadIndex || dataSet.ControlsDisabled())
         return page;
+    const TBriefReading brief;
+    return ReadPageAround(dataSet, index);
+}
 
+void TDataSetTableModel::ReadLongPage()
+{
+    if (!FLongReadIndex)
+        return;
+    const auto done = qScopeGuard([this] { FLongReadIndex.reset(); });
+    if (TDataSet* dataSet = GetOpenDataSet(); dataSet && !dataSet->ControlsDisabled())
+        OnLongRead([&] { ReadPageAround(*dataSet, *FLongReadIndex); });
+}
+
+const TDataSetTableModel::TPage* TDataSetTableModel::ReadPageAround(TDataSet& dataSet, qint64 index) const
+{
     TPage page = PageAround(dataSet, index);
     try {
-        const TBriefReading brief;
         page.Records = dataSet.ReadPage(page.First, page.Size);
+    } catch (const EReadTakesLong&) {
+        FLongReadIndex = index;
+        FUpdateTimer.start(ResumeReadAfter);
+        return nullptr;
     } catch (const EReadPostponed&) {
         FUpdateTimer.start(ResumeReadAfter);
         return nullptr;

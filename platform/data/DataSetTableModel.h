@@ -24,6 +24,9 @@ public:
     explicit TDataSetTableModel(QObject* parent = nullptr);
     ~TDataSetTableModel() override;
 
+    /// The handler runs a read that took too long for painting, or leaves it, and is then asked again.
+    TMethodOf<const std::function<void()>&> OnLongRead = [](const std::function<void()>& read) { read(); };
+
     TDataSource* GetDataSource() const;
     void SetDataSource(TDataSource* dataSource);
     /// Null for a column that does not exist.
@@ -73,10 +76,13 @@ private:
     int CountRows() const;
     const TPage* FindCachedPage(qint64 index) const;
     const TPage* FindPage(TDataSet& dataSet, qint64 index) const;
+    const TPage* ReadPageAround(TDataSet& dataSet, qint64 index) const;
+    void ReadLongPage();
     TPage PageAround(const TDataSet& dataSet, qint64 index) const;
     QVariant GetCellData(const QModelIndex& index, int role) const;
     void GoToRecord(const TBookmark& bookmark);
     void DeleteRecords(const QList<TBookmark>& bookmarks);
+    void DropCutPage();
     void DropPages();
     void DataEvent(TDataEvent event);
     void UpdateColumns();
@@ -90,6 +96,7 @@ private:
     int FRowCount = 0;
     int FCurrentRow = -1;
     bool FRemovingRows = false;
-    mutable std::list<TPage> FPages; // the most recently used first
-    mutable QTimer FUpdateTimer;     // views must not hear of changes while they are reading
+    mutable std::list<TPage> FPages;              // the most recently used first
+    mutable std::optional<qint64> FLongReadIndex; // its page waits for OnLongRead
+    mutable QTimer FUpdateTimer;                  // views must not hear of changes while they are reading
 };

@@ -17,6 +17,7 @@ constexpr QEvent::Type UserInput[] = {QEvent::KeyPress,
                                       QEvent::MouseButtonPress,
                                       QEvent::MouseButtonRelease,
                                       QEvent::MouseButtonDblClick,
+                                      QEvent::MouseMove,
                                       QEvent::Wheel,
                                       QEvent::ContextMenu,
                                       QEvent::DragEnter,
@@ -95,6 +96,12 @@ bool ProcessMessagesAndCheckEscape()
     TInputLock lock(nullptr);
     QCoreApplication::processEvents();
     return lock.SawEscape();
+}
+
+void ProcessMessagesButInput()
+{
+    TInputLock lock(nullptr);
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
 bool IsInsideCommand()

@@ -11,6 +11,9 @@ void ProcessWindowMessages(QWidget& control);
 /// Handles what is waiting, without any input. True when the user has pressed Esc.
 bool ProcessMessagesAndCheckEscape();
 
+/// Handles what is waiting, but for input, which is kept for later.
+void ProcessMessagesButInput();
+
 /// True while a command lets windows breathe or waits for the answer to a modal dialog. Whatever would start
 /// another command from a timer or a socket has to wait then.
 bool IsInsideCommand();

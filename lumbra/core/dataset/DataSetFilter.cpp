@@ -79,7 +79,9 @@ void TDLDataSet::ChangeFilter(QString filter, bool filtered, TFilterOptions opti
         Guard([this] { Reload(); });
         throw;
     }
-    First();
+    // A search that was stopped before its first row would start again.
+    if (!IsEmpty() || ValidRecordCount())
+        First();
 }
 
 void TDLDataSet::ApplyFilter()

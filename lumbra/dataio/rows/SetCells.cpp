@@ -3,6 +3,8 @@
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/grid/StoppableWork.h"
+#include "platform/rtl/Localize.h"
 
 void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
 {
@@ -19,9 +21,11 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
     if (bookmarks.isEmpty() || fields.isEmpty())
         return;
 
+    TWriteProgress progress(*rows, Localize("Updating..."), bookmarks.size());
     const TControlsDisabled disabled(*rows);
     rows->RunInSavepoint([&] {
         for (const TBookmark& bookmark : bookmarks) {
+            progress.NextRow();
             rows->GotoBookmark(bookmark);
             rows->Edit();
             for (TField* field : std::as_const(fields))

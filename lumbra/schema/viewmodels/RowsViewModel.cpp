@@ -126,7 +126,7 @@ void TRowsViewModel::CheckAutoRefresh()
     if (mayWait && ShouldRefreshInPlace(versions))
         RunRefreshInPlace(versions);
     else if (!mayWait || FPause.hasExpired())
-        RunRefresh();
+        FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
 }
 
 /// A sort takes long, so the values on show are renewed before it and while it waits, though never in its stead.

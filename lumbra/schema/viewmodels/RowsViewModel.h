@@ -22,6 +22,8 @@ class TRowsViewModel : public TViewModel {
 public:
     /// The handler runs the loadings that the user waits for: the first one, and those by Refresh.
     TMethodOf<const std::function<void()>&> OnLongWork = [](const std::function<void()>& work) { work(); };
+    /// The same for the refreshes that follow a change.
+    TMethodOf<const std::function<void()>&> OnUnaskedWork = OnLongWork;
 
     TDLSQLDataSet& Rows() const { return *FDataSet; }
 

@@ -1,7 +1,7 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
-#include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
+#include "platform/data/BriefReading.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
@@ -11,6 +11,8 @@ namespace {
 
 /// Fewer than otherwise, because each has to be looked up somewhere else in the file.
 constexpr qint64 SortedWindowRows = 192;
+/// On the way to distant rows of a statement, a read may pause after each that many.
+constexpr qint64 RowsPerPause = 8192;
 
 QString WithOrder(const QString& sql, const QString& orderClause)
 {
@@ -18,15 +20,15 @@ QString WithOrder(const QString& sql, const QString& orderClause)
     return orderClause.isEmpty() ? sql : StripTerminators(sql) + '\n' + orderClause;
 }
 
-/// SQLite counts a whole table in one instruction, and reports no progress meanwhile. In a large file that freezes the
-/// window, so there a condition makes it count row by row, which takes longer but can be stopped.
-QString StoppablyCounted(TDLSQLiteDatabase& database, const QString& schema, const QString& sql)
+/// For the progress event during a read that painting waits for. It breaks the read off when that finds no place to
+/// pause, as behind a filter that few rows pass.
+TProgressEvent GivingUpWhenOverdue()
 {
-    constexpr qint64 QuicklyCountedPages = 65'536;
-    const bool takesLong =
-        database.OnProgress &&
-        database.ReadValue("pragma " + QuoteName(schema) + ".page_count").toLongLong() > QuicklyCountedPages;
-    return takesLong ? "select 1 from (" + sql + "\n) where 1" : sql;
+    constexpr int MostOverdueReports = 10'000;
+    return [overdue = 0](QObject*, bool&) mutable {
+        if (TBriefReading::IsTimeUp() && ++overdue > MostOverdueReports)
+            throw EReadTakesLong(Localize("Rows are still being loaded"));
+    };
 }
 
 } // namespace
@@ -197,6 +199,16 @@ TRecordPage TDLSQLDataSet::ReadPage(qint64 first, int count)
     CheckActive();
     // Painting must not wait for another program; the page is asked for again when the file is free.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
+    if (!TBriefReading::IsActive() || FDatabase->IsBusy())
+        return TDLDataSet::ReadPage(first, count);
+
+    // Nor must it take up a search that the user has just stopped.
+    const TRowRange window = GetWindow();
+    const bool isCutShort = FAborted && !FiltersItself() && window.End - window.First < GetStore()->GetFittingRows();
+    if (isCutShort && first >= window.First && first <= window.End)
+        count = int(std::min<qint64>(count, window.End - first));
+    const QScopedValueRollback progress(FDatabase->OnProgress,
+                                        FDatabase->OnProgress ? FDatabase->OnProgress : GivingUpWhenOverdue());
     return TDLDataSet::ReadPage(first, count);
 }
 
@@ -259,12 +271,21 @@ TReadResult TDLSQLDataSet::ReadInSequence(TRowRange range)
     if (rows.GetLastSteppedRecNo() > range.First)
         rows.Reset();
     const qint64 knownCount = GetLastRecNo();
-    qint64 reached = rows.GetLastSteppedRecNo();
+    const qint64 start = rows.GetLastSteppedRecNo();
+    // Behind a filter of our own a page takes many reads, and asked again it would begin with the first of them.
+    const auto pauses = [&](qint64 skipped) {
+        return skipped % RowsPerPause == 0 && TBriefReading::IsTimeUp() && !FiltersItself();
+    };
+    qint64 reached = start;
+    bool postponed = false;
     const TReadResult result = FDatabase->ReadRows(rows, [&] {
         CheckColumns(rows);
-        const bool wantsMore = reached < range.First || AddRow(rows, reached);
-        return ++reached < range.End && wantsMore;
+        if (reached < range.First)
+            return !(postponed = pauses(++reached - start));
+        return AddRow(rows, reached++) && reached < range.End;
     });
+    if (postponed)
+        throw EReadPostponed(Localize("Rows are still being loaded"));
     if (result == TReadResult::AtEnd)
         SetRecordCount(reached);
     else if (reached > knownCount)
@@ -335,8 +356,8 @@ void TDLSQLDataSet::UpdateRecordCount()
     try {
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());
-        const QString sql = FKeyedRows ? StoppablyCounted(*FDatabase, GetSchema(), FCurrentSQL) : FCurrentSQL;
-        const qint64 count = FDatabase->GetRecordCount(sql, [this](TSQLHandle& handle) { BindStatement(handle); });
+        const qint64 count =
+            FDatabase->GetRecordCount(FCurrentSQL, [this](TSQLHandle& handle) { BindStatement(handle); });
         if (FKeyedRows)
             FKeyedRows->SetCount(count);
         SetRecordCount(count);

@@ -2,6 +2,7 @@
 
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/grid/DataController.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
@@ -97,9 +98,12 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
         sourceFields.removeIf([&](const QString& name) { return !target->FindField(name); });
         destFields = sourceFields;
     }
+    if (!target)
+        return;
     const TWaitCursor waitCursor;
-    if (target)
-        rows->InsertInto(*target, sourceFields, destFields);
+    TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
+    rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
+    rows->InsertInto(*target, sourceFields, destFields);
 }
 
 bool TZentDBGrid::HandleKey(const QKeyEvent& key)

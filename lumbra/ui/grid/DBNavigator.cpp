@@ -3,6 +3,7 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/grid/DeleteRows.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/data/DataLink.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -160,15 +161,23 @@ void TZentDBNavigator::ButtonClicked(TNavigatorButton button)
 
 void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
 {
+    const auto move = [&](const std::function<void()>& work) {
+        dataSet.CheckBrowseMode();
+        RunStoppable(&dataSet, [&] { MoveOrStay(dataSet, work); });
+    };
     switch (button) {
-    case nbFirst: dataSet.First(); break;
-    case nbPriorPage: dataSet.MoveBy(-PageSize); break;
-    case nbPrior: dataSet.Prior(); break;
-    case nbNext: dataSet.Next(); break;
-    case nbNextPage: dataSet.MoveBy(PageSize); break;
-    case nbLast: dataSet.Last(); break;
+    case nbFirst: move([&] { dataSet.First(); }); break;
+    case nbPriorPage: move([&] { dataSet.MoveBy(-PageSize); }); break;
+    case nbPrior: move([&] { dataSet.Prior(); }); break;
+    case nbNext: move([&] { dataSet.Next(); }); break;
+    case nbNextPage: move([&] { dataSet.MoveBy(PageSize); }); break;
+    case nbLast: move([&] { dataSet.Last(); }); break;
     case nbInsert: dataSet.Insert(); break;
-    case nbAppend: dataSet.Append(); break;
+    case nbAppend:
+        // Appending would look for the end too, but could not be stopped.
+        move([&] { dataSet.Last(); });
+        dataSet.Append();
+        break;
     case nbDelete: dataSet.Delete(); break;
     case nbEdit: dataSet.Edit(); break;
     case nbPost: dataSet.Post(); break;
@@ -178,7 +187,7 @@ void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
         FBookmark = dataSet.GetBookmark();
         FBookmarkedFields = GetFieldNames();
         break;
-    case nbGotoBookmark: dataSet.GotoBookmark(FBookmark); break;
+    case nbGotoBookmark: move([&] { dataSet.GotoBookmark(FBookmark); }); break;
     case nbFilter: {
         auto& filtered = *CheckedCast<TDLDataSet>(&dataSet);
         filtered.SetFiltered(!filtered.GetFiltered());

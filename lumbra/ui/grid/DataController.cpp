@@ -1,9 +1,11 @@
 #include "lumbra/ui/grid/DataController.h"
 
 #include "lumbra/formats/RowSource.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Guard.h"
 
 #include <QScopedValueRollback>
+#include <QScrollBar>
 
 class TZentGridDBDataController::TLink : public TDataLink {
 public:
@@ -23,6 +25,11 @@ TZentGridDBDataController::TZentGridDBDataController(TGridView& view)
 {
     View.setModel(&Model);
     View.SetCursor(this);
+    // Long work takes no input, and whoever is dragging the scroll bar has not arrived yet.
+    Model.OnLongRead = [this](const std::function<void()>& read) {
+        if (!View.verticalScrollBar()->isSliderDown())
+            OnLongWork(read);
+    };
     ConnectGuarded(&Model, &TDataSetTableModel::CurrentRowChanged, &Model,
                    [this](int row) { View.SetCurrentRow(row); });
     ConnectGuarded(&Model, &QAbstractItemModel::modelAboutToBeReset, &Model, [this] { View.SetCurrentRow(-1); });
@@ -106,7 +113,10 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
     if (!dataSet)
         return;
     const QScopedValueRollback moving(FMoving, !dataSet->IsEditing());
-    move(*dataSet);
+    // Ending an edit is a write, which must not be stopped.
+    if (dataSet->IsEditing())
+        return move(*dataSet);
+    OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 
 bool TZentGridDBDataController::GoToRow(int row)
@@ -133,10 +143,9 @@ void TZentGridDBDataController::First()
 
 void TZentGridDBDataController::Last()
 {
-    Move([this](TDataSet& dataSet) {
-        dataSet.CheckBrowseMode();
-        OnLongWork([&] { dataSet.Last(); });
-    });
+    if (TDataSet* dataSet = GetOpenDataSet(); dataSet && dataSet->IsEditing())
+        dataSet->CheckBrowseMode();
+    Move(&TDataSet::Last);
 }
 
 QList<TBookmark> TZentGridDBDataController::GetBookmarks(const TGridSelection& selection) const

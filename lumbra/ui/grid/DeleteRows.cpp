@@ -4,6 +4,7 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Localize.h"
 
 namespace {
@@ -11,11 +12,14 @@ namespace {
 void DeleteRecords(TDataSet& dataSet, const QList<TBookmark>& bookmarks)
 {
     bool foundGone = false;
+    TWriteProgress progress(dataSet, Localize("Deleting..."), bookmarks.size());
     const auto deleteAll = [&] {
+        progress.NextRow();
         dataSet.GotoBookmark(bookmarks.front());
         dataSet.Delete();
         // A cascade or a trigger may have taken a later row with an earlier one.
         for (const TBookmark& bookmark : bookmarks.sliced(1)) {
+            progress.NextRow();
             if (dataSet.TryGotoBookmark(bookmark) && dataSet.RecordStillExists())
                 dataSet.Delete();
             else

@@ -4,6 +4,7 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynMemo.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/data/ResultsPanel.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
@@ -22,6 +23,9 @@ void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainView
     TSQLiteDBGrid& grid = results.Grid();
     grid.MetadataList = main.GetMetadataList();
     viewModel.OnLongWork = {&grid, &TSQLiteDBGrid::RunLongWork};
+    viewModel.OnUnaskedWork = [&viewModel](const std::function<void()>& work) {
+        RunStoppable(&viewModel.Rows(), work, TWorkOrigin::Program);
+    };
     BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});
     BindProperties(&main.Settings(), &results.TextResults(), {{"EditorFont", "Font"}});
     BindProperties(&main.Settings(), &grid,

@@ -2,6 +2,7 @@
 
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/views/common/Popups.h"
 #include "lumbra/views/data/DataTools.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
@@ -68,14 +69,14 @@ void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
     // The keys that follow are meant for the new or current row; in the tree, Del would offer to drop the table.
     if (!Grid().isAncestorOf(window()->focusWidget()))
         Grid().GetView().setFocus();
-    act = button != nbDelete && button != nbLast && button != nbRefresh;
+    act = button != nbDelete && button != nbRefresh;
     TDataSet* rows = FLink->GetDataSet();
     if (act || !rows)
         return;
     if (button == nbDelete)
         return FGrid->PromptDeleteSelectedRows();
     rows->CheckBrowseMode();
-    FGrid->RunLongWork([&] { button == nbLast ? rows->Last() : rows->Refresh(); });
+    FGrid->RunLongWork([&] { rows->Refresh(); });
 }
 
 void TResultsPanel::ShowWithGrid(QWidget& control)
@@ -128,7 +129,8 @@ void TResultsPanel::UpdateText()
     if (!FTextResults->isVisible() || (rows && (rows->IsEditing() || rows->ControlsDisabled())))
         return;
     try {
-        ShowDataSetAsText(rows, *FTextResults, FMaxTextSize * MiB);
+        RunStoppable(
+            rows, [&] { ShowDataSetAsText(rows, *FTextResults, FMaxTextSize * MiB); }, TWorkOrigin::Program);
         FTextOutdated = false;
     } catch (const ELoadRefused&) {
         FTextOutdated = true;

@@ -5,8 +5,8 @@
 #include "lumbra/schema/items/SQLiteObjects.h"
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
-#include "lumbra/views/data/StoppableWork.h"
 #include "lumbra/views/data/TableValueSelector.h"
 
 namespace {

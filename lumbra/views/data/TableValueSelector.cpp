@@ -2,11 +2,11 @@
 
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "lumbra/views/common/Bindings.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
-#include "lumbra/views/data/StoppableWork.h"
 #include "platform/rtl/Localize.h"
 
 TfrmTableValueSelector::TfrmTableValueSelector(TDLSQLiteDatabase& database, const TQualifiedName& table,

@@ -5,8 +5,11 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/WindowMessages.h"
 
+#include <QKeyEvent>
+
 namespace {
 
+constexpr std::chrono::milliseconds FirstBreath(250);
 constexpr std::chrono::milliseconds BreathInterval(10);
 
 } // namespace
@@ -20,20 +23,21 @@ TStopButton::TStopButton(QWidget* parent) : TZentButton(Localize("Stop Query"), 
 
 void TStopButton::QueryStarted()
 {
-    FNextBreath.setRemainingTime(Delay);
+    FUntilStoppable.setRemainingTime(Delay);
+    FNextBreath.setRemainingTime(std::min(Delay, FirstBreath));
 }
 
 void TStopButton::QueryProgress()
 {
     if (!FNextBreath.hasExpired())
         return;
-    if (!GetEnabled()) {
+    if (FUntilStoppable.hasExpired() && !GetEnabled()) {
         // With the focus it can be pressed from the keyboard too.
         FFormerFocus = window()->focusWidget();
         setEnabled(true);
         setFocus();
     }
-    ProcessWindowMessages(*this);
+    GetEnabled() ? ProcessWindowMessages(*this) : ProcessMessagesButInput();
     FNextBreath.setRemainingTime(BreathInterval);
 }
 
@@ -43,6 +47,14 @@ void TStopButton::QueryStopped()
     if (QWidget* former = std::exchange(FFormerFocus, nullptr))
         former->setFocus();
     setEnabled(false);
+}
+
+void TStopButton::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape)
+        click();
+    else
+        TZentButton::keyPressEvent(event);
 }
 
 void TStopButton::ConfirmStop(QObject*)

@@ -13,7 +13,7 @@ public:
 
     /// The user has confirmed.
     TNotifyEvent OnStop;
-    /// How long a run lasts before it can be stopped.
+    /// How long a run lasts before it can be stopped. Until then input waits.
     std::chrono::milliseconds Delay = std::chrono::seconds(3);
 
     void QueryStarted();
@@ -21,9 +21,13 @@ public:
     void QueryProgress();
     void QueryStopped();
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void ConfirmStop(QObject* sender);
 
     QDeadlineTimer FNextBreath{QDeadlineTimer::Forever};
+    QDeadlineTimer FUntilStoppable;
     QPointer<QWidget> FFormerFocus;
 };

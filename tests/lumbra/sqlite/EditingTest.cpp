@@ -340,9 +340,9 @@ TEST(Savepoint, KeepsAPendingEditAndOnRequestWhatWasDoneBeforeTheFailure)
         const auto work = [&] {
             table.Last();
             table.Delete();
-            throw EAbort();
+            throw EDatabaseError("refused");
         };
-        EXPECT_THROW(table.RunInSavepoint(work, onFailure), EAbort);
+        EXPECT_THROW(table.RunInSavepoint(work, onFailure), EDatabaseError);
         EXPECT_THAT(db.Shell("select count(*), max(name) from t"), ElementsAre(count + QString("|typed")));
     }
 }

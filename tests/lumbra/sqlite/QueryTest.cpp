@@ -1,5 +1,7 @@
 #include "tests/lumbra/sqlite/Fixtures.h"
 
+#include <QThread>
+
 TEST(Query, WindowsContinueOneStatement)
 {
     TTestDatabase db(NumberedTable(5000));
@@ -152,6 +154,43 @@ TEST(Query, AnInterruptedReadIsMarkedAndCanBeTakenUpAgain)
     query.SetRecNo(2500);
     EXPECT_EQ(Text(query, "id"), "2500");
     EXPECT_FALSE(query.GetAborted());
+}
+
+TEST(Query, PaintingDoesNotWaitForDistantRows)
+{
+    TTestDatabase db(NumberedTable(50'000));
+    TOpenQuery query(db, "select * from t");
+    query.Last();
+    const TRowsOnShow rows(query);
+    int ticks = 0;
+    db->OnProgress = [&](QObject*, bool&) { QThread::msleep(++ticks == 10 ? 50 : 0); };
+    EXPECT_EQ(rows.Model.GetRecord(40'000), nullptr);
+    db->OnProgress = nullptr;
+    EXPECT_TRUE(WaitUntil([&] { return rows.Cell(40'000, 0) == "40001"; }));
+}
+
+TEST(Query, RowsThatTakeLongToFindAreReadOutsidePainting)
+{
+    TTestDatabase db("");
+    TOpenQuery query(db, Numbers(1'500'000) + "select i from n where i <= 600 or i = 1500000");
+    TRowsOnShow rows(query);
+    int longReads = 0;
+    rows.Model.OnLongRead = [&](const std::function<void()>& read) { ++longReads, read(); };
+    EXPECT_EQ(rows.Model.GetRecord(600), nullptr);
+    EXPECT_TRUE(WaitUntil([&] { return rows.Cell(600, 0) == "1500000"; }));
+    EXPECT_EQ(longReads, 1);
+}
+
+TEST(Query, PaintingDoesNotTakeUpASearchThatWasStopped)
+{
+    TTestDatabase db("");
+    int ticks = 0;
+    db->OnProgress = [&](QObject*, bool& goOn) { goOn = ++ticks < 100; };
+    TOpenQuery query(db, Numbers(1'000'000) + "select i from n where i <= 3");
+    const TRowsOnShow rows(query);
+    ticks = 0;
+    EXPECT_EQ(rows.Cell(2, 0), "3");
+    EXPECT_EQ(ticks, 0);
 }
 
 TEST(Query, AnInterruptionHitsOnlyTheStatementThatIsRunning)

@@ -168,18 +168,19 @@ TEST(Table, DistantRowsAreComputedWithoutGapsAndOtherwiseReachedInSteps)
     EXPECT_TRUE(WaitUntil([&] { return rows.Cell(150'000, 0) == "150002"; }));
 }
 
-TEST(Table, ItsCountInALargeFileCanBeStopped)
+TEST(Table, ItsCountCanBeStoppedThoughSQLiteReportsNoProgressOfIt)
 {
-    TTestDatabase db(NumberedTable(20'000));
-    db->Execute("pragma page_size = 512; vacuum; create table ballast as select zeroblob(35000000)");
+    TTestDatabase db(NumberedTable(2000) + "create view counted as select count(*) n from t");
     TOpenTable table(db, "t");
-    int ticks = 0;
-    db->OnProgress = [&](QObject*, bool& goOn) { goOn = ++ticks != 20; };
+    db->OnProgress = [&](QObject*, bool& goOn) { goOn = false; };
     EXPECT_THROW(table.Last(), EAbort);
     EXPECT_FALSE(table.ValidRecordCount());
+    for (const char* sql : {"select * from counted", "select 1 union all select count(*) from t"})
+        EXPECT_EQ(RaisedCode([&] { db->GetValues(sql); }), SQLITE_INTERRUPT) << sql;
+
+    db->OnProgress = [](QObject*, bool&) {};
     table.Last();
-    db->OnProgress = nullptr;
-    EXPECT_EQ(table.GetRecNo(), 20'000);
+    EXPECT_EQ(table.GetRecNo(), 2000);
 }
 
 TEST(Table, AfterChangesByOthersTheWindowsNeighboursStillFitOn)

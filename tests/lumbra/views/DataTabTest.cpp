@@ -4,6 +4,8 @@
 #include "lumbra/views/data/DataTools.h"
 #include "tests/lumbra/views/DataTabFixture.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QTimer>
 #include <QToolButton>
 
@@ -174,4 +176,49 @@ TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)
     Program.Select("never");
     ProcessEvents();
     EXPECT_FALSE(Rows().GetActive());
+}
+
+TEST_F(DataTab, OneEscIsEnoughForAFilterThatFindsNothing)
+{
+    Open("create view t as with recursive c(n) as (select 1 union all select n + 1 from c) select n from c");
+    QTimer::singleShot(100, [this] { QTest::keyClick(&Grid().GetView(), Qt::Key_Escape); });
+    EXPECT_THROW(Grid().LoadFilter({{{"n", "absent"}}}), EAbort);
+    EXPECT_EQ(Field("n").GetDisplayText(), "1");
+}
+
+TEST_F(DataTab, EscStopsAMoveAndTheCursorStays)
+{
+    Open("create view t as with recursive c(n) as (select 1 union all select n + 1 from c) "
+         "select n from c where n <= 600");
+    const THandledFailures failures;
+    Rows().SetRecNo(510);
+    QTimer user;
+    user.callOnTimeout([this] { QTest::keyClick(&Grid().GetView(), Qt::Key_Escape); });
+    user.start(10);
+    QTest::keyClick(&Grid().GetView(), Qt::Key_PageDown);
+    EXPECT_EQ(Field("n").GetDisplayText(), "510");
+    EXPECT_FALSE(Rows().Eof());
+    EXPECT_THAT(failures.Messages(), ElementsAre());
+}
+
+TEST_F(DataTab, EscTakesBackALongPasteOrDeletionButNotTheTransaction)
+{
+    Open(
+        "create view c as with recursive c(n) as (select 1 union all select n + 1 from c limit 200000) select n from c;"
+        "create table t as select n from c limit 400;"
+        "create trigger slow_insert after insert on t begin select max(n) from c; end;"
+        "create trigger slow_delete after delete on t begin select max(n) from c; end");
+    TDLSQLiteDatabase& database = *Program.Main().CurrentDatabase();
+    database.Execute("begin; update t set n = 0 where n = 1");
+    QTimer user;
+    user.callOnTimeout([this] { QTest::keyClick(&Grid().GetView(), Qt::Key_Escape); });
+    user.start(10);
+
+    Grid().GetView().selectAll();
+    QGuiApplication::clipboard()->setText("n\n" + QString("7\n").repeated(400));
+    EXPECT_THROW(Grid().DeleteSelected(TConfirm::No), EAbort);
+    EXPECT_THROW(Grid().PasteData({}, TFieldMapping::ByName), EAbort);
+    EXPECT_EQ(database.GetStringValue("select count(*) || ' from ' || min(n) from t"), "400 from 0");
+    EXPECT_EQ(Rows().GetRecordCount(), 400);
+    database.Rollback();
 }
