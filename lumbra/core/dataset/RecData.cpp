@@ -10,15 +10,10 @@
 
 #include <QSet>
 
+#include <cstring>
 #include <limits>
 
 namespace {
-
-#ifdef NDEBUG
-constexpr bool ChecksValidity = false;
-#else
-constexpr bool ChecksValidity = true;
-#endif
 
 QSet<const TDLRecData*>& LiveRecords()
 {
@@ -35,21 +30,29 @@ QSet<const TDLRecData*>& LiveRecords()
 
 void TDLRecData::TCell::Store(QByteArrayView bytes)
 {
-    if (bytes.size() <= qsizetype(Small.size())) {
-        std::ranges::copy(bytes, Small.begin());
-        SmallSize = quint8(bytes.size());
-        Large = QByteArray();
-    } else {
-        Large = bytes.toByteArray();
+    if (bytes.size() > qsizetype(sizeof(TSmall::Data)))
+        return Share(bytes.toByteArray());
+    TSmall* small = std::get_if<TSmall>(&Bytes);
+    if (!small) {
+        const auto former = std::exchange(Bytes, TSmall{}); // the bytes may be its own
+        return Store(bytes);
     }
+    // Numbers are most frequent, and with a size that is known they take one instruction.
+    if (bytes.size() == sizeof(qint64))
+        std::memmove(small->Data.data(), bytes.data(), sizeof(qint64));
+    else
+        std::ranges::copy(bytes, small->Data.begin());
+    small->Size = quint8(bytes.size());
     Flags = (Flags | FullDataFlag) & ~DiscardableFlag;
 }
 
 void TDLRecData::TCell::Share(const QByteArray& bytes)
 {
-    QByteArray shared = bytes;
-    Store({});
-    Large = std::move(shared);
+    // A null array would be read back as one, and a view of it would point nowhere.
+    if (bytes.isEmpty())
+        return Store({});
+    Bytes = bytes;
+    Flags = (Flags | FullDataFlag) & ~DiscardableFlag;
 }
 
 void TDLRecData::TCell::Discard()
@@ -100,14 +103,6 @@ void TDLRecData::CheckValid() const
     if constexpr (ChecksValidity)
         if (!LiveRecords().contains(this))
             throw Exception("Error 223. Accessing destroyed object.");
-}
-
-int TDLRecData::GetFieldIndex(const TField& field) const
-{
-    CheckValid();
-    const int index = field.GetValueIndex();
-    Assert(index >= 0 && index < FCells.size(), "The record has no such field");
-    return index;
 }
 
 bool TDLRecData::IsRowIndexField(const TField& field)
@@ -248,7 +243,7 @@ void TDLRecData::ClearModifiedFlag()
 QByteArray TDLRecData::GetRawData(const TField& field) const
 {
     const TCell& cell = Cell(field);
-    return cell.Large.isEmpty() ? QByteArray(cell.Small.data(), cell.SmallSize) : cell.Large;
+    return cell.Large() ? *cell.Large() : cell.View().toByteArray();
 }
 
 void TDLRecData::SetRawData(const TField& field, const QByteArray& value)
@@ -307,7 +302,7 @@ qint64 TDLRecData::GetLargeValuesSize() const
 {
     qint64 size = 0;
     for (const TCell& cell : FCells)
-        size += cell.Large.size();
+        size += cell.Large() ? cell.Large()->size() : 0;
     return size;
 }
 

@@ -2,10 +2,12 @@
 
 #include "platform/data/Field.h"
 #include "platform/data/RecordBuffer.h"
+#include "platform/rtl/Exceptions.h"
 
 #include <QList>
 
 #include <array>
+#include <variant>
 
 class QIODevice;
 class TDLDataSetData;
@@ -116,25 +118,55 @@ private:
 
     /// Numbers and short texts lie in the cell itself: most rows then cost one allocation, not one a value.
     struct TCell {
-        QByteArrayView View() const { return Large.isEmpty() ? QByteArrayView(Small.data(), SmallSize) : Large; }
+        struct TSmall {
+            std::array<char, 39> Data; // enough for a date with its time
+            quint8 Size;
+        };
+
+        const QByteArray* Large() const { return std::get_if<QByteArray>(&Bytes); }
+        QByteArrayView View() const
+        {
+            const TSmall* small = std::get_if<TSmall>(&Bytes);
+            return small ? QByteArrayView(small->Data.data(), small->Size) : *Large();
+        }
         void Store(QByteArrayView bytes);
         void Share(const QByteArray& bytes);
         void StoreValue(TFieldType type, const QVariant& value);
         void Discard();
 
-        QByteArray Large;
-        std::array<char, 12> Small{};
-        quint8 SmallSize = 0;
+        [[no_unique_address]] std::variant<TSmall, QByteArray> Bytes = TSmall{};
         quint8 Flags = 0;
         quint8 Tag = 0;
     };
 
+#ifdef NDEBUG
+    static constexpr bool ChecksValidity = false;
+#else
+    static constexpr bool ChecksValidity = true;
+#endif
+
     void CheckValid() const;
-    int GetFieldIndex(const TField& field) const;
-    const TCell& Cell(const TField& field) const { return FCells.at(GetFieldIndex(field)); }
-    TCell& WritableCell(const TField& field) { return FCells[GetFieldIndex(field)]; }
+    int GetFieldIndex(const TField& field) const
+    {
+        if constexpr (ChecksValidity)
+            CheckValid();
+        const int index = field.GetValueIndex();
+        Assert(index >= 0 && index < FCells.size(), "The record has no such field");
+        return index;
+    }
+    const TCell& Cell(const TField& field) const
+    {
+        return FCells.at(GetFieldIndex(field));
+    }
+    TCell& WritableCell(const TField& field)
+    {
+        return FCells[GetFieldIndex(field)];
+    }
     TCell* CellToWrite(const TField& field);
-    bool HasFlag(const TField& field, TFlag flag) const { return (Cell(field).Flags & flag) != 0; }
+    bool HasFlag(const TField& field, TFlag flag) const
+    {
+        return (Cell(field).Flags & flag) != 0;
+    }
     void SetFlag(const TField& field, TFlag flag, bool value);
 
     TDLDataSetData& FDataSetData;
