@@ -136,7 +136,7 @@ void TKeyList::Remove(qint64 position)
 
 void TKeyList::MoveGap(qint64 position)
 {
-    const auto move = [](std::vector<qint64>& from, std::vector<qint64>& to, qint64 count) {
+    const auto move = [](std::deque<qint64>& from, std::deque<qint64>& to, qint64 count) {
         to.insert(to.end(), from.rbegin(), from.rbegin() + count);
         from.resize(from.size() - size_t(count));
     };

@@ -2,6 +2,7 @@
 
 #include <QVariant>
 
+#include <deque>
 #include <optional>
 #include <vector>
 
@@ -33,8 +34,9 @@ private:
 
     TKind FKind;
     /// The entries before the gap, and those behind it in reverse. An entry is a row id or an offset into FPool.
-    std::vector<qint64> FFront;
-    std::vector<qint64> FBack;
+    /// A vector that grows would hold the window while it moves a hundred million of them.
+    std::deque<qint64> FFront;
+    std::deque<qint64> FBack;
     /// For each key its size and its encoded values.
     QByteArray FPool;
 };
