@@ -113,6 +113,8 @@ void IsolateUserFolders(const TTempFolder& home)
 {
     qputenv("HOME", home.Path().toUtf8());
     qputenv("XDG_RUNTIME_DIR", home.Path().toUtf8());
+    // unixODBC ignores HOME, and creates this file where it is missing.
+    qputenv("ODBCINI", home.Path(".odbc.ini").toUtf8());
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "DBUS_SESSION_BUS_ADDRESS"})
         qunsetenv(name);
 }
@@ -124,7 +126,8 @@ int RunTests(int& argc, char** argv, const std::function<std::unique_ptr<QObject
     testing::InitGoogleMock(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new TQueueFlusher);
     qputenv("LC_ALL", "C.UTF-8");
-    const TTempFolder home;
+    // Static, so that it is also removed when a test of the way a program ends calls exit.
+    static const TTempFolder home;
     IsolateUserFolders(home);
     // The programs that a test starts load the same leaking libraries as the test itself.
     const QString suppressions = home.Write(".leak-suppressions", __lsan_default_suppressions());
