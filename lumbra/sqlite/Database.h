@@ -124,9 +124,8 @@ public:
     qint64 GetCheckedTotalChanges() const { return FChecked.TotalChanges; }
     /// Counts ROLLBACK, ROLLBACK TO and the failures that have ended a transaction.
     qint64 GetRollbackCount() const { return FRollbackCount; }
-    /// These ask SQLite now; the first two read every file.
+    /// These ask SQLite now; the first reads every file.
     QString GetSchemaVersions() { return ReadVersions("schema_version"); }
-    QString GetDataVersions() { return ReadDataVersions(); }
     QString GetSchemaVersionOf(const QString& schema) { return ReadVersion(schema, "schema_version"); }
     /// Schema and data version of one schema, which leaves the other files alone.
     QString GetVersionsOf(const QString& schema);
@@ -287,8 +286,6 @@ public:
     QString GetKeyFieldNames(const QString& tableName);
     /// The primary key first.
     QList<TIndexRecord> GetIndexes(const QString& tableName);
-    /// Only those made by CREATE INDEX, by their bare names.
-    QStringList GetCreatedIndexes(const QString& tableName);
     /// An empty index name means the primary key.
     QStringList GetIndexFields(const QString& tableName, const QString& indexName);
     void UpdateIndexDefs(const QString& tableName, TIndexDefs& indexDefs);

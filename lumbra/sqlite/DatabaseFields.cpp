@@ -125,13 +125,6 @@ QList<TIndexRecord> TDLSQLiteDatabase::GetIndexes(const QString& tableName)
     return indexes;
 }
 
-QStringList TDLSQLiteDatabase::GetCreatedIndexes(const QString& tableName)
-{
-    const TQualifiedName table = SplitQualifiedName(tableName);
-    return QueryCatalog(table.Schema, "name", "tbl_name = ? collate nocase and type = 'index' and sql is not null",
-                        {table.Name});
-}
-
 QStringList TDLSQLiteDatabase::GetIndexFields(const QString& tableName, const QString& indexName)
 {
     if (indexName.isEmpty())

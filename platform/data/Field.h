@@ -82,9 +82,7 @@ public:
     double GetAsFloat() const;
     void SetAsFloat(double value) { SetAsVariant(value); }
     Currency GetAsCurrency() const;
-    void SetAsCurrency(Currency value) { SetAsVariant(VarFrom(value)); }
     TDateTime GetAsDateTime() const;
-    void SetAsDateTime(TDateTime value) { SetAsVariant(VarFrom(value)); }
     /// A binary value as it is, any other as the UTF-8 of its text.
     QByteArray GetAsBytes() const;
     void SetAsBytes(const QByteArray& value) { SetAsVariant(value); }

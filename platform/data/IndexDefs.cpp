@@ -4,12 +4,6 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
-const TIndexDef& TIndexDefs::operator[](int index) const
-{
-    CheckIndex(index, GetCount());
-    return FItems[index];
-}
-
 QStringList TIndexDefs::GetItemNames() const
 {
     QStringList names;

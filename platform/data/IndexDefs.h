@@ -21,7 +21,6 @@ struct TIndexDef {
 class TIndexDefs {
 public:
     int GetCount() const { return int(FItems.size()); }
-    const TIndexDef& operator[](int index) const;
     auto begin() const { return FItems.begin(); }
     auto end() const { return FItems.end(); }
     QStringList GetItemNames() const;

@@ -13,7 +13,7 @@ TSoapReader ReadReply(const THttpResponse& response)
             throw;
     }
     if (reply && reply->Content().Name == "Fault")
-        throw ESoapFault(reply->Content()["faultcode"].Text, reply->Content()["faultstring"].Text);
+        throw ESoapFault(reply->Content()["faultstring"].Text);
     if (!response.IsSuccess())
         throw EHttpError(response);
     return std::move(*reply);

@@ -20,12 +20,7 @@ public:
 /// The service refused the call. The message is the fault's own text.
 class ESoapFault : public ESoapError {
 public:
-    ESoapFault(QString code, const QString& text) : ESoapError(text), FCode(std::move(code)) {}
-
-    const QString& FaultCode() const { return FCode; }
-
-private:
-    QString FCode;
+    using ESoapError::ESoapError;
 };
 
 /// A date and time that travels as a nil element while it is invalid.

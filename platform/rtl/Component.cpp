@@ -31,9 +31,3 @@ void TComponent::RemoveFreeNotification(QObject* other)
 {
     FWatches.erase(other);
 }
-
-void TComponent::EndLoad()
-{
-    if (std::exchange(FLoading, false))
-        Loaded();
-}

@@ -25,16 +25,9 @@ public:
     void FreeNotification(QObject* other);
     void RemoveFreeNotification(QObject* other);
 
-    /// While it is being loaded its properties arrive in any order, so setters may wait for Loaded.
-    bool IsLoading() const { return FLoading; }
-    void BeginLoad() { FLoading = true; }
-    void EndLoad();
-
 protected:
     virtual void Notification(QObject* /*removed*/) {}
-    virtual void Loaded() {}
 
 private:
     std::unordered_map<QObject*, TEndWatch> FWatches;
-    bool FLoading = false;
 };

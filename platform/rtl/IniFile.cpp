@@ -33,11 +33,6 @@ TIniFile::TIniFile(QString fileName) : FFileName(std::move(fileName))
         FLines = SplitLines(QString::fromUtf8(ReadFileBytes(FFileName)));
 }
 
-bool TIniFile::ValueExists(const QString& section, const QString& key) const
-{
-    return Find(section, key).KeyLine.has_value();
-}
-
 QList<std::pair<QString, QString>> TIniFile::Keys() const
 {
     QList<std::pair<QString, QString>> keys;
@@ -56,11 +51,6 @@ QString TIniFile::ReadString(const QString& section, const QString& key, const Q
 {
     const auto line = Find(section, key).KeyLine;
     return line ? Trim(FLines[*line].section(u'=', 1)) : fallback;
-}
-
-qint64 TIniFile::ReadInteger(const QString& section, const QString& key, qint64 fallback) const
-{
-    return TryStrToInt64(ReadString(section, key)).value_or(fallback);
 }
 
 bool TIniFile::ReadBool(const QString& section, const QString& key, bool fallback) const

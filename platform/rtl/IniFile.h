@@ -14,9 +14,7 @@ public:
 
     /// Section and key of every entry, in the file's order.
     QList<std::pair<QString, QString>> Keys() const;
-    bool ValueExists(const QString& section, const QString& key) const;
     QString ReadString(const QString& section, const QString& key, const QString& fallback = {}) const;
-    qint64 ReadInteger(const QString& section, const QString& key, qint64 fallback) const;
     /// Takes 1 and 0 as well as true and false.
     bool ReadBool(const QString& section, const QString& key, bool fallback) const;
 

@@ -7,6 +7,11 @@
 
 namespace {
 
+bool Precedes(const QString& a, const QString& b)
+{
+    return CompareText(a, b) < 0;
+}
+
 QStringList SplitAtCommas(QStringView text)
 {
     if (text.isEmpty())
@@ -119,26 +124,6 @@ void TStringList::Clear()
     Changed();
 }
 
-void TStringList::Exchange(int index1, int index2)
-{
-    CheckUnsorted();
-    CheckIndex(index1, Count());
-    CheckIndex(index2, Count());
-    FLines.swapItemsAt(index1, index2);
-    FAttachments.swapItemsAt(index1, index2);
-    Changed();
-}
-
-void TStringList::Move(int from, int to)
-{
-    CheckUnsorted();
-    CheckIndex(from, Count());
-    CheckIndex(to, Count());
-    FLines.move(from, to);
-    FAttachments.move(from, to);
-    Changed();
-}
-
 void TStringList::Assign(const TStringList& source)
 {
     if (&source == this)
@@ -154,10 +139,10 @@ int TStringList::IndexOf(const QString& line) const
 {
     if (FSorted) {
         const int index = LowerBound(line);
-        return index < Count() && Compare(FLines[index], line) == 0 ? index : -1;
+        return index < Count() && CompareText(FLines[index], line) == 0 ? index : -1;
     }
     for (int i = 0; i < Count(); ++i) {
-        if (Compare(FLines[i], line) == 0)
+        if (CompareText(FLines[i], line) == 0)
             return i;
     }
     return -1;
@@ -228,7 +213,7 @@ int TStringList::IndexOfName(const QString& name) const
     // Not through GetName: a name that holds a "=" itself must find the line that SetValue made for it.
     const QString start = name + u'=';
     for (int i = 0; i < Count(); ++i) {
-        if (Compare(QStringView(FLines[i]).left(start.size()), start) == 0)
+        if (CompareText(QStringView(FLines[i]).left(start.size()), start) == 0)
             return i;
     }
     return -1;
@@ -261,22 +246,11 @@ void TStringList::SetSorted(bool value)
         Sort();
 }
 
-void TStringList::SetCaseSensitive(bool value)
-{
-    if (std::exchange(FCaseSensitive, value) != value && FSorted)
-        Sort();
-}
-
 void TStringList::Sort()
-{
-    Reorder([this](const QString& a, const QString& b) { return Compare(a, b) < 0; });
-}
-
-void TStringList::Reorder(const TLess& less)
 {
     std::vector<int> order(FLines.size());
     std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return less(FLines.at(a), FLines.at(b)); });
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return Precedes(FLines.at(a), FLines.at(b)); });
     if (std::is_sorted(order.begin(), order.end()))
         return;
     const QStringList lines = FLines;
@@ -288,29 +262,21 @@ void TStringList::Reorder(const TLess& less)
     Changed();
 }
 
-int TStringList::Compare(QStringView a, QStringView b) const
-{
-    return FCaseSensitive ? a.compare(b) : CompareText(a, b);
-}
-
 int TStringList::LowerBound(const QString& line) const
 {
-    const auto less = [this](const QString& a, const QString& b) { return Compare(a, b) < 0; };
-    return int(std::lower_bound(FLines.begin(), FLines.end(), line, less) - FLines.begin());
+    return int(std::lower_bound(FLines.begin(), FLines.end(), line, Precedes) - FLines.begin());
 }
 
 int TStringList::AddLine(const QString& line, TAttachment attachment)
 {
     const int index = FSorted ? LowerBound(line) : Count();
-    const bool duplicate = index < Count() && Compare(FLines[index], line) == 0;
-    if (!duplicate || FDuplicates == TDuplicates::Accept) {
+    const bool duplicate = index < Count() && CompareText(FLines[index], line) == 0;
+    if (!duplicate) {
         InsertLine(index, line, attachment);
         return index;
     }
     if (attachment.Object != FAttachments[index].Object)
         Release(attachment.Object);
-    if (FDuplicates == TDuplicates::Error)
-        throw EListError("String list does not allow duplicates");
     return index;
 }
 

@@ -5,14 +5,11 @@
 #include <QStringList>
 
 /// Lines of text that can be observed and published as a property. Beside each line stand an object
-/// and a number; a line may be a "name=value" pair. Look-ups ignore case unless told otherwise.
+/// and a number; a line may be a "name=value" pair. Look-ups ignore case.
 /// Where none of this is needed, use QStringList. A bad index raises EListError.
 class TStringList : public TObject {
     Q_OBJECT
 public:
-    enum class TDuplicates { Ignore, Accept, Error };
-    using TLess = std::function<bool(const QString&, const QString&)>;
-
     Q_INVOKABLE TStringList() = default;
     explicit TStringList(const QStringList& lines) { SetLines(lines); }
     ~TStringList() override;
@@ -37,8 +34,6 @@ public:
     void Insert(int index, const QString& line);
     void Delete(int index);
     void Clear();
-    void Exchange(int index1, int index2);
-    void Move(int from, int to);
     /// Takes the lines and numbers; the objects too, unless this list would own them.
     void Assign(const TStringList& source);
     /// -1 when the line is not there.
@@ -65,11 +60,7 @@ public:
     /// An empty value removes the line.
     void SetValue(const QString& name, const QString& value);
 
-    bool GetSorted() const { return FSorted; }
     void SetSorted(bool value);
-    /// What a sorted list does with a line that it already has.
-    void SetDuplicates(TDuplicates value) { FDuplicates = value; }
-    void SetCaseSensitive(bool value);
     void Sort();
 
 private:
@@ -78,8 +69,6 @@ private:
         qint64 Number = 0;
     };
 
-    void Reorder(const TLess& less);
-    int Compare(QStringView a, QStringView b) const;
     int LowerBound(const QString& line) const;
     int AddLine(const QString& line, TAttachment attachment);
     void InsertLine(int index, const QString& line, TAttachment attachment);
@@ -90,11 +79,9 @@ private:
 
     QStringList FLines;
     QList<TAttachment> FAttachments;
-    TDuplicates FDuplicates = TDuplicates::Ignore;
     int FUpdateDepth = 0;
     bool FChangePending = false;
     bool FSorted = false;
-    bool FCaseSensitive = false;
     bool FOwnsObjects = false;
 };
 

@@ -56,7 +56,6 @@ public:
     explicit TZentStatusBar(QWidget* parent = nullptr) : TControl(parent) {}
 
     TZentLabel* AddPanel();
-    const QList<TZentLabel*>& Panels() const { return FPanels; }
 
     bool GetSimplePanel() const { return FPanels.size() == 1; }
     /// Either value leaves exactly one panel.

@@ -154,6 +154,5 @@ void TOneInstance::Exit()
 {
     if (UseHaltToExit)
         std::_Exit(EXIT_SUCCESS);
-    FHandedOver = true;
     QTimer::singleShot(0, qApp, &QCoreApplication::quit);
 }

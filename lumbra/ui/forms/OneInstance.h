@@ -41,8 +41,6 @@ public:
     /// Becomes the first instance or hands the command line over; answers IsFirstInstance.
     bool Init();
     bool IsFirstInstance() const;
-    /// The application has been told to quit; it should show nothing and save nothing.
-    bool HasHandedOver() const { return FHandedOver; }
 
 protected:
     virtual void DoInstanceStarted(const QStringList& parameters) { OnInstanceStarted(this, parameters); }
@@ -59,5 +57,4 @@ private:
     QList<QStringList> FWaitingStarts;
     /// Runs while starts are waiting.
     QTimer FDeliveryTimer;
-    bool FHandedOver = false;
 };

@@ -121,11 +121,6 @@ void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks
     CopyRowsToClipboard(exporter.ChooseRows(), privateFormat);
 }
 
-bool ClipboardHasRows()
-{
-    return FindBestFormat() != nullptr;
-}
-
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
 {
     const TRowFormat* format = FindBestFormat();

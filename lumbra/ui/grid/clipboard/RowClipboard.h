@@ -12,7 +12,5 @@ void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat = 
 void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks, const QStringList& fieldNames,
                             const QString& privateFormat = {});
 
-/// Whether a paste would find a format that it reads.
-bool ClipboardHasRows();
 /// From the most faithful format that the clipboard holds; null without one. Raises for damaged data.
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard();
