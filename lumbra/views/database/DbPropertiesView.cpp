@@ -74,20 +74,33 @@ void TLumbraDbPropertiesView::CreateButtonBar()
 {
     FButtonBar = new QHBoxLayout;
     static_cast<QBoxLayout*>(layout())->addLayout(FButtonBar);
-    const auto add = [this](const char* caption) {
+    auto* first = new QHBoxLayout;
+    auto* second = new QHBoxLayout;
+    FButtonBar->addLayout(first, 1);
+    FButtonBar->addLayout(second);
+    const auto add = [this](QBoxLayout* row, const char* caption) {
         auto* button = new TZentButton(Localize(caption), mrNone, this);
-        FButtonBar->addWidget(button);
+        row->addWidget(button);
         return button;
     };
-    ApplyButton = add("Apply");
-    CancelButton = add("Cancel");
-    FButtonBar->addStretch();
-    RefreshButton = add("Refresh");
-    IntegrityCheckButton = add("Check");
-    VacuumButton = add("Vacuum");
-    ReindexButton = add("Reindex All Tables");
-    RepairButton = add("Repair");
-    BackupButton = add("Backup");
+    ApplyButton = add(first, "Apply");
+    CancelButton = add(first, "Cancel");
+    first->addStretch();
+    RefreshButton = add(first, "Refresh");
+    IntegrityCheckButton = add(first, "Check");
+    second->addStretch();
+    VacuumButton = add(second, "Vacuum");
+    ReindexButton = add(second, "Reindex All Tables");
+    RepairButton = add(second, "Repair");
+    BackupButton = add(second, "Backup");
+}
+
+void TLumbraDbPropertiesView::WrapButtonBar()
+{
+    const int needed = FButtonBar->itemAt(0)->minimumSize().width() + FButtonBar->spacing() +
+                       FButtonBar->itemAt(1)->minimumSize().width();
+    const bool fits = needed <= rect().marginsRemoved(layout()->contentsMargins()).width();
+    FButtonBar->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
 }
 
 void TLumbraDbPropertiesView::ApplyMetrics(QObject*)
@@ -106,6 +119,7 @@ void TLumbraDbPropertiesView::ApplyMetrics(QObject*)
     for (TZentButton* button : findChildren<TZentButton*>(Qt::FindDirectChildrenOnly))
         button->setMinimumWidth(button->fontMetrics().horizontalAdvance(button->GetCaption()) +
                                 button->iconSize().width() + 2 * guide.GetHorzBaseUnits());
+    WrapButtonBar();
 }
 
 void TLumbraDbPropertiesView::SetDbGridHeight(int value)
@@ -119,4 +133,10 @@ void TLumbraDbPropertiesView::showEvent(QShowEvent* event)
     TViewPanel::showEvent(event);
     // Until now the splitter had no height to share.
     SetDbGridHeight(FDbGridHeight);
+}
+
+void TLumbraDbPropertiesView::resizeEvent(QResizeEvent* event)
+{
+    TViewPanel::resizeEvent(event);
+    WrapButtonBar();
 }

@@ -41,14 +41,17 @@ public:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     TZentDBGrid& CreateGrid(QWidget& parent, const QString& caption, TDataSource* source, int stretchColumn);
     void CreatePragmaGrid(QWidget& parent, const QString& caption, TDataSource* source, const TNotifyEvent& onEdit);
     void CreateButtonBar();
+    void WrapButtonBar();
     void ApplyMetrics(QObject* sender);
 
     TZentSplitter* FSplitter;
+    /// Two rows of buttons, side by side where there is room.
     QHBoxLayout* FButtonBar = nullptr;
     int FDbGridHeight = 0;
     TUxGuideNotify FMetrics;

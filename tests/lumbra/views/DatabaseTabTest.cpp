@@ -63,6 +63,18 @@ TEST_F(DatabaseTab, AnEditIsAppliedOnlyToTheSchemaThatItWasMadeFor)
     EXPECT_FALSE(Tab.GetModified());
 }
 
+TEST_F(DatabaseTab, InANarrowWindowNoButtonIsCutOrCovered)
+{
+    Program.Form().resize(700, 500);
+    ShowActive(Program.Form());
+    ProcessEvents();
+    QRegion free(View.rect());
+    for (const TZentButton* button : View.findChildren<TZentButton*>(Qt::FindDirectChildrenOnly)) {
+        EXPECT_TRUE((QRegion(button->geometry()) - free).isEmpty()) << button->text();
+        free -= button->geometry();
+    }
+}
+
 TEST_F(DatabaseTab, ANumberIsStoredAsItWasMeantOrRefused)
 {
     for (const auto& [typed, stored] : {std::pair(" 6", "6"), {"0x1F", "31"}, {"-010", "-10"}}) {
