@@ -11,6 +11,7 @@ std::unique_ptr<TObjectViewModel> TInputQueryContext::CreateViewModel(TClass sou
     viewModel->Title = Caption;
     viewModel->Add<TStringProperty>("Value", "Syntax=Text",
                                     {{"Label", Prompt},
+                                     {"AutoSelect", VarToStr(true)},
                                      {"AlignToClient", VarToStr(Multiline)},
                                      {"MultiLine", VarToStr(Multiline)},
                                      {"ShowGutter", VarToStr(ShowGutter)}});

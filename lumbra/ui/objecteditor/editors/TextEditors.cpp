@@ -71,17 +71,22 @@ TZentSynMemo& CreateSyntaxMemo(const TEditorRow& row)
 }
 
 template <class Memo>
-void BindMemo(const TEditorRow& row, Memo& memo)
+void BindMemo(const TEditorRow& row, Memo& memo, void (Memo::*selectAll)())
 {
     row.FillWithEdit(memo);
     // The row's height units decide, not what a memo would like.
     memo.setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
 
     const bool holdsLines = IsStringList(row.Property);
-    auto* helper = new TPropertyEditorHelper(row, [&memo, holdsLines](TPropertyEditorHelper& value) {
+    // A prompt's text is a proposal, which typing replaces.
+    const bool autoSelect = row.Descriptor.IsTrue("AutoSelect");
+    auto* helper = new TPropertyEditorHelper(row, [=, &memo](TPropertyEditorHelper& value) {
         const QString text = holdsLines ? LinesOf(value).join(u'\n') : value.GetText();
-        if (text != memo.GetText())
-            memo.SetText(text);
+        if (text == memo.GetText())
+            return;
+        memo.SetText(text);
+        if (autoSelect)
+            (memo.*selectAll)();
     });
     memo.OnChange = {helper, [helper, &memo, holdsLines](QObject*) {
                          if (!holdsLines)
@@ -249,10 +254,10 @@ bool TVclMemoPropertyEditor::HandlesProperty(const TPropertyInfo& property, cons
 void TVclMemoPropertyEditor::Build(const TEditorRow& row) const
 {
     if (!row.Descriptor.GetValue("Syntax").isEmpty())
-        return BindMemo(row, CreateSyntaxMemo(row));
+        return BindMemo<TZentSynMemo>(row, CreateSyntaxMemo(row), &TZentSynMemo::SelectAll);
     auto* memo = new TZentMemo(&row.Panel);
     memo->setReadOnly(row.IsReadOnly());
-    BindMemo(row, *memo);
+    BindMemo<TZentMemo>(row, *memo, &TZentMemo::selectAll);
 }
 
 bool TVclFieldListPropertyEditor::HandlesProperty(const TPropertyInfo&, const TProperty& descriptor) const

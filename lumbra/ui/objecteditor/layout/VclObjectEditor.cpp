@@ -43,6 +43,8 @@ TZentMemo* CreateValidator(TVclHelper& helper, QWidget& pages)
     auto* memo = new TZentMemo(&pages);
     memo->SetName("mmoValidator");
     memo->setReadOnly(true);
+    // With the usual margin, a single row would get a scroll bar for its one line.
+    memo->document()->setDocumentMargin(1);
     LayoutOf(pages).addWidget(memo);
     helper.Realign([=](const IUxGuide& guide) { memo->setFixedHeight(guide.GetTextBoxHeight() * rows); });
     new TValidator(helper, *memo);

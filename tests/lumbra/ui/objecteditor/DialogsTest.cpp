@@ -50,7 +50,7 @@ TEST_F(Prompts, ALineIsAskedForAndMustDifferFromTheProposal)
     EXPECT_EQ(user.Texts().first(), "Name, please");
 }
 
-TEST_F(Prompts, SeveralLinesAreConfirmedWithCtrlEnter)
+TEST_F(Prompts, SeveralLinesReplaceTheProposalAndAreConfirmedWithCtrlEnter)
 {
     QString value;
     const TDialogDriver user({[](QDialog& form) {
@@ -58,7 +58,7 @@ TEST_F(Prompts, SeveralLinesAreConfirmedWithCtrlEnter)
                                   PressKey(form, Qt::Key_Return, Qt::ControlModifier);
                               },
                               Pressing(Qt::Key_Escape)});
-    EXPECT_TRUE(InputQuery("Value", "Text", "", value, TInputStyle::Multiline));
+    EXPECT_TRUE(InputQuery("Value", "Text", "old", value, TInputStyle::Multiline));
     EXPECT_THAT(SplitLines(value), ElementsAre("a", "b"));
     EXPECT_FALSE(InputQuery("Value", "Text", "", value, TInputStyle::MultilineWithGutter));
 }
