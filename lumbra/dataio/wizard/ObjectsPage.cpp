@@ -61,6 +61,8 @@ void TObjectsPage::Fill(const QList<TObjectNode>& nodes)
     for (const TObjectNode& node : nodes)
         items.append(CreateItem(node));
     FObjectsTree->addTopLevelItems(items);
+    // Without a current row, nothing shows that the list has the focus.
+    FObjectsTree->setCurrentItem(items.value(0));
 }
 
 TObjectSelection TObjectsPage::GetSelection() const

@@ -93,10 +93,13 @@ void TProgressPage::TransferComplete(QObject* sender)
     const qint64 seconds = FSinceStart.elapsed() / 1000;
     const QString time = Format("%.2d:%.2d:%.2d", seconds / 3600, seconds / 60 % 60, seconds % 60);
     // The service knows best: a Cancel that came after its last check has stopped nothing.
-    if (CheckedCast<TDataMigrationService>(sender)->GetAborted())
+    if (CheckedCast<TDataMigrationService>(sender)->GetAborted()) {
         FProgress.NewLines += {QString(), Localize("Data transfer aborted")};
-    else
+    } else {
         FProgress.NewLines += {QString(), Localize("Data transfer complete"), Localize("Total time") + ": " + time};
+        // An import from ODBC reports no share of its work.
+        FProgress.Thousandths = Whole;
+    }
     UpdateControls();
 }
 

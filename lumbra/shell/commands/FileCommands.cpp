@@ -46,6 +46,8 @@ std::optional<QString> TFileCommands::AskForDatabase(TOpenOptions options) const
 {
     const QString folderKey = "LastDatabaseFolder";
     const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
+    if (!(options & ofFileMustExist))
+        dialog->SetTitle(Localize("New Database"));
     dialog->SetDefaultExt(".db3");
     dialog->SetFilter(BuildDatabaseFileFilter());
     dialog->SetInitialDir(FMain.Settings().GetValues(folderKey));

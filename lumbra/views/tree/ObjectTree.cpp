@@ -196,6 +196,7 @@ void TObjectTree::RestoreNodes(const QStringList& expandedPaths, const QString& 
     }
     scrollToTop();
     RestoreBelow(*invisibleRootItem(), {}, saved);
+    scrollToItem(currentItem());
     // Now: a file named on the command line is opened next, and must be the current one afterwards.
     AnnounceCurrentItem();
 }
