@@ -65,6 +65,7 @@ QWidget* TfrmWebUpdate::CreateVersionBox(const QString& installedVersion)
                                              Localize("Manual download").toHtmlEscaped()),
                                       box);
     FManualDownloadLabel->setOpenExternalLinks(true);
+    FManualDownloadLabel->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     auto* statusLine = new QHBoxLayout;
     statusLine->addWidget(FFileTextLabel, 1);
     statusLine->addWidget(FManualDownloadLabel);

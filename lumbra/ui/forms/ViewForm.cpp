@@ -63,6 +63,9 @@ TViewForm::TViewForm(QWidget* owner) : TZentForm(owner)
         resize(whole.width() * 4 / 5, whole.height() * 4 / 5);
     }
     FDefaultSize = size();
+    // The way out of grids and editors, which keep Tab for themselves.
+    AddShortcut(Qt::Key_F6, [this] { focusNextChild(); });
+    AddShortcut(Qt::SHIFT | Qt::Key_F6, [this] { focusPreviousChild(); });
 }
 
 void TViewForm::SetSelected(bool value)

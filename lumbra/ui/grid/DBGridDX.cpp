@@ -421,6 +421,10 @@ bool TZentDBGridDX::KeyPressed(const QKeyEvent& key)
 
 bool TZentDBGridDX::HandleKey(const QKeyEvent& key)
 {
+    // A held key stops at the first row, and a changed row is stored first.
+    const bool stepsUp = key.matches(QKeySequence::MoveToPreviousLine) && !key.isAutoRepeat();
+    if (stepsUp && FView->GetCurrentRow() <= 0 && FView->GetRowMark() == TRowMark::Current && FFilter->Enter())
+        return true;
     if (key.key() != Qt::Key_Delete || key.modifiers().testFlag(Qt::ShiftModifier))
         return FEditing->HandleKey(key);
     DeleteSelected(TConfirm::Yes);

@@ -4,6 +4,7 @@
 #include "lumbra/binding/Menus.h"
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/views/common/Bindings.h"
+#include "lumbra/views/common/MenuLetters.h"
 #include "platform/rtl/Text.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/Pictures.h"
@@ -61,6 +62,7 @@ QAction* CreateEntry(const TZentMenu& menu, const TZentMenuItem& item, QWidget& 
         auto* subMenu = new QMenu(item.GetCaption(), &holder);
         subMenu->setObjectName(item.GetName());
         subMenu->setIcon(FindPicture(item.GetImageName()));
+        ChooseByFirstLetter(*subMenu);
         return subMenu->menuAction();
     }
     TAction& action = FindAction(owner, item.GetActionName());
@@ -147,6 +149,7 @@ void InitPopupMenu(const TZentMenu& menu, TPopupMenu& popupMenu, const TForm& ow
 {
     const auto trace = TLogging::BeginProc("InitPopupMenu");
     PopulateLinks(menu, popupMenu, owner);
+    ChooseByFirstLetter(popupMenu);
 }
 
 TBarManager& GetBarManager(TForm& owner)

@@ -22,13 +22,14 @@ constexpr int ResultsIndex = 1;
 } // namespace
 
 TLumbraSQLView::TLumbraSQLView(QWidget* parent)
-    : TViewPanel(parent), FSQLPopupMenu(new TPopupMenu(this)), FSplitter(new TZentSplitter(this)),
-      FResults(new TResultsPanel(*FDataSource, this))
+    : TViewPanel(parent), FSQLPopupMenu(new TPopupMenu(this)), FSplitter(new TZentSplitter(this))
 {
     FSQLPopupMenu->SetName("SQLPopupMenu");
     FillParent(*FSplitter);
     auto* top = new QWidget(FSplitter);
     CreateEditor(top);
+    // Between editor and buttons in the tab order, so that one key leads from a script to its rows and back.
+    FResults = new TResultsPanel(*FDataSource, this);
     FillParent(*FSynMemo);
     top->layout()->setSpacing(0);
     top->layout()->addWidget(CreateButtonBar(top));

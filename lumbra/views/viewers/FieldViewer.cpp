@@ -46,7 +46,10 @@ TZentButton* TFieldViewer::AddEditButton(const char* caption, const char* hint, 
 
 TZentButton* TFieldViewer::AddClosingButtons()
 {
-    return AddOkAndCancel([this] { Accept(); });
+    TZentButton* ok = AddOkAndCancel([this] { Accept(); });
+    // The text editor keeps Enter for itself.
+    AddShortcut(Qt::CTRL | Qt::Key_Return, [ok] { ok->click(); });
+    return ok;
 }
 
 void TFieldViewer::Accept()

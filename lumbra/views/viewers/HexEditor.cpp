@@ -254,10 +254,8 @@ void TZentHexEditor::Paste()
 bool TZentHexEditor::event(QEvent* event)
 {
     // Here and not in keyPressEvent, which never sees Tab.
-    if (event->type() == QEvent::KeyPress) {
-        event->setAccepted(GuardOr(true, [&] { return HandleKey(*static_cast<QKeyEvent*>(event)); }));
-        return event->isAccepted() || TControl::event(event);
-    }
+    if (event->type() == QEvent::KeyPress && GuardOr(true, [&] { return HandleKey(*static_cast<QKeyEvent*>(event)); }))
+        return true;
     if (event->type() == QEvent::FontChange)
         UpdateScrollBars();
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)

@@ -156,6 +156,38 @@ TEST_F(Menus, EachPopupOffersWhatFitsItsControl)
     }
 }
 
+TEST_F(Menus, ALetterChoosesItsOnlyEntryAndWalksThroughSeveral)
+{
+    const auto type = [this](Qt::Key title, const QString& letters) {
+        QTest::keySequence(&Program.Form(), Qt::ALT | title);
+        for (const QChar letter : letters)
+            QTest::keyClicks(&OpenMenu(), letter);
+        Program.Main().EnableActions();
+    };
+    ShowActive(Program.Form());
+    // A sub-menu on the way stays closed.
+    type(Qt::Key_F, "oo");
+    EXPECT_EQ(OpenMenu().activeAction(), FindMenuItems(Bar(), "miFileReopen").first()->menuAction());
+    ReadAndLeave();
+    type(Qt::Key_T, "b");
+    ASSERT_TRUE(Program.Action("acCommit").isEnabled());
+    // The other two with this letter are greyed out.
+    type(Qt::Key_T, "r");
+    EXPECT_EQ(OpenMenu().activeAction(), &Program.Action("acRollback"));
+    EXPECT_THAT(ReadAndLeave(), testing::Contains("Commit"));
+}
+
+TEST_F(Menus, F6LeadsOutOfTheEditorAndTheGrid)
+{
+    ShowActive(Program.Form());
+    Editor().setFocus();
+    for (const auto& [modifiers, goal] :
+         {std::pair<Qt::KeyboardModifier, QWidget*>(Qt::NoModifier, &Grid()), {Qt::ShiftModifier, &Editor()}}) {
+        PressKey(Program.Form(), Qt::Key_F6, modifiers);
+        EXPECT_EQ(Program.Form().focusWidget(), goal);
+    }
+}
+
 TEST_F(Menus, RecordCommandsReachTheCurrentCellAlsoOfANewResult)
 {
     // The grid keeps the focus while its fields are replaced.

@@ -86,6 +86,15 @@ bool TGridFilter::HasFocus() const
     return FRow->isAncestorOf(FRow->window()->focusWidget());
 }
 
+bool TGridFilter::Enter()
+{
+    QLineEdit* edit = FEdits.value(FData.View.GetCurrentColumn());
+    if (!edit || !edit->isEnabled())
+        return false;
+    edit->setFocus(Qt::TabFocusReason);
+    return true;
+}
+
 TDLDataSet* TGridFilter::GetDataSet() const
 {
     return qobject_cast<TDLDataSet*>(FData.GetOpenDataSet());

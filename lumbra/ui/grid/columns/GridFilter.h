@@ -20,6 +20,8 @@ public:
     bool GetVisible() const;
     void SetVisible(bool value);
     bool HasFocus() const;
+    /// Moves the focus to the edit of the current column. False when that has none to type into.
+    bool Enter();
     bool IsFiltering() const { return FFiltering; }
 
     const TZentFilterCriteria& GetCriteria() const { return FCriteria; }

@@ -263,6 +263,24 @@ TEST(GridFilter, EachTypeHasItsCondition)
     EXPECT_EQ(table.GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
 }
 
+TEST(GridFilter, UpLeadsFromTheFirstRowIntoItAlsoWhenNoRowIsLeft)
+{
+    TTestDatabase db(NumberedTable(30));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(1, 1);
+    grid.Press(Qt::Key_Up);
+    EXPECT_TRUE(grid.View.hasFocus());
+    const std::pair<const char*, QStringList> cases[] = {{"nothing", {}}, {"w 3", {"3", "30"}}};
+    for (const auto& [text, ids] : cases) {
+        grid.Press(Qt::Key_Up);
+        ASSERT_TRUE(grid.FilterEdit(1).hasFocus()) << text;
+        grid.Type(text);
+        grid.Press(Qt::Key_Down);
+        EXPECT_EQ(grid.Cells(0), ids);
+    }
+}
+
 TEST(GridFilter, TheRowShowsWhatIsInForce)
 {
     TTestDatabase db(NumberedTable(30));
