@@ -34,6 +34,7 @@ TLumbraSQLView::TLumbraSQLView(QWidget* parent)
     top->layout()->setSpacing(0);
     top->layout()->addWidget(CreateButtonBar(top));
     PlaceResults();
+    FDataSource->OnStateChange = {this, [this](QObject*) { FResultChanged = true; }};
     FMetrics.Add(this, {this, &TLumbraSQLView::ApplyMetrics});
 }
 
@@ -154,6 +155,7 @@ void TLumbraSQLView::ReplaceSQL(QObject*, const QString& SQL)
 
 void TLumbraSQLView::QueryStarted(QObject*)
 {
+    FResultChanged = false;
     FStopButton->QueryStarted();
 }
 
@@ -166,6 +168,9 @@ void TLumbraSQLView::QueryStopped(QObject*)
 {
     constexpr int LeastLines = 3;
     FStopButton->QueryStopped();
+    // Who corrects a statement that has failed must not type into the rows of an earlier one.
+    if (!FResultChanged)
+        return;
     const TDataSet* result = FDataSource->GetDataSet();
     // A pragma that sets something has no columns, and nothing to look at.
     if (!result || !result->GetActive() || result->GetFieldCount() == 0)

@@ -87,5 +87,7 @@ private:
     TZentLabel* FFileNameLabel = nullptr;
     QString FFileNameCaption;
     QString FSelectedSQL;
+    /// The last run has closed or opened the result.
+    bool FResultChanged = false;
     TUxGuideNotify FMetrics;
 };

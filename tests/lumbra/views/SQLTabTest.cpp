@@ -99,6 +99,25 @@ TEST_F(SQLTab, AsksForEachMissingParameterAndCancelEndsTheRun)
     EXPECT_TRUE(user.Texts().last().contains("Please enter the value for ?1:"));
 }
 
+TEST_F(SQLTab, OnlyANewResultTakesTheFocusFromTheEditor)
+{
+    const THandledFailures failures;
+    const TDialogDriver user({Pressing("Cancel")});
+    const std::pair<QString, bool> cases[] = {{"select * from t", true},
+                                              {"updte t set a = a", false},
+                                              {"select :cancelled", false},
+                                              {"update t set a = a", false},
+                                              {"select * from t", true}};
+    TLumbraSQLView& view = Program.ScriptView();
+    for (const auto& [script, isNew] : cases) {
+        view.SynMemo().setFocus();
+        Program.RunSQL(script);
+        const QWidget* expected = isNew ? static_cast<QWidget*>(&view.Grid().GetView()) : &view.SynMemo();
+        EXPECT_EQ(Program.Form().focusWidget(), expected) << script;
+    }
+    EXPECT_EQ(failures.Messages().size(), 1);
+}
+
 TEST_F(SQLTab, RunsWhatIsSelectedHoweverItCameToBe)
 {
     TZentSynMemo& editor = Program.ScriptView().SynMemo();
