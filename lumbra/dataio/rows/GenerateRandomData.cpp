@@ -18,6 +18,13 @@ namespace {
 
 constexpr int ProgressSteps = 1000;
 
+/// With as much of the cause as fits into a second line of the label.
+QString FailureText(const QString& cause, const QWidget& label)
+{
+    const QString line = label.fontMetrics().elidedText(cause.section(u'\n', 0, 0), Qt::ElideRight, label.width());
+    return (Localize("Unable to generate random data.") + u'\n' + line).trimmed();
+}
+
 } // namespace
 
 TfrmGenerateRandomData::TfrmGenerateRandomData(TDLSQLiteDatabase& database, QString tableName, qint64 recordCount)
@@ -74,7 +81,7 @@ void TfrmGenerateRandomData::GenerateRandomData(qint64 count)
     const auto finish = qScopeGuard([&] {
         SetGenerating(false);
         ShowProgress(result.Count, count);
-        FProgressLabel->setText(result.Count == 0 ? Localize("Unable to generate random data.")
+        FProgressLabel->setText(result.Count == 0 ? FailureText(result.LastFailure, *FProgressLabel)
                                                   : FProgressLabel->text() + "  " + Localize("Time") + ": " +
                                                         Format("%d ms", elapsed.elapsed()));
         FProgressLabel->SetHint(result.LastFailure);
