@@ -4,8 +4,10 @@
 
 #include <QApplication>
 #include <QPainter>
+#include <QPlainTextEdit>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <QTextEdit>
 #include <qdrawutil.h>
 
 #include <algorithm>
@@ -99,10 +101,17 @@ const TSkin* SkinFor(TColorScheme scheme, const QPalette& desktopColors)
     return nullptr;
 }
 
-/// Qt's own styles give a highlighted menu entry the picture that is meant for the window's background.
-class TMenuPictureStyle : public QProxyStyle {
+/// Qt's own styles give a highlighted menu entry the picture that is meant for the window's background, and a
+/// disabled one a light shadow, which blurs its text.
+class TClearMenuStyle : public QProxyStyle {
 public:
-    explicit TMenuPictureStyle(const QString& base) : QProxyStyle(base) {}
+    explicit TClearMenuStyle(const QString& base) : QProxyStyle(base) {}
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override
+    {
+        return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
 
     void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override
@@ -118,9 +127,9 @@ public:
 };
 
 /// Fusion draws edges darker than the window, so that on dark colours boxes, fields and menus have none to see.
-class TEdgedFusion : public TMenuPictureStyle {
+class TEdgedFusion : public TClearMenuStyle {
 public:
-    TEdgedFusion() : TMenuPictureStyle(Fusion) {}
+    TEdgedFusion() : TClearMenuStyle(Fusion) {}
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
@@ -128,12 +137,22 @@ public:
         if (element == PE_FrameTabWidget)
             return DrawPageFrame(*option, *painter, widget);
         QProxyStyle::drawPrimitive(element, option, painter, widget);
-        if (element == PE_IndicatorCheckBox || element == PE_FrameLineEdit)
+        if (element == PE_IndicatorCheckBox || element == PE_FrameLineEdit || (element == PE_Frame && IsMemo(widget)))
             DrawEdge(*option, *painter, CornerRadius);
         else if (element == PE_IndicatorRadioButton)
             DrawEdge(*option, *painter, option->rect.height() / 2.0);
         else if (element == PE_PanelMenu)
             DrawEdge(*option, *painter, 0);
+    }
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto* entry = element == CE_MenuItem ? qstyleoption_cast<const QStyleOptionMenuItem*>(option) : nullptr;
+        if (entry && entry->menuItemType == QStyleOptionMenuItem::Separator && IsDark(entry->palette))
+            DrawSeparator(*entry, *painter);
+        else
+            TClearMenuStyle::drawControl(element, option, painter, widget);
     }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
@@ -155,6 +174,20 @@ private:
         const QStyleOption plain = option;
         QProxyStyle::drawPrimitive(PE_FrameTabWidget, &plain, &painter, widget);
         qDrawPlainRect(&painter, option.rect, option.palette.window().color().darker(FusionOutline));
+    }
+
+    static bool IsMemo(const QWidget* widget)
+    {
+        return qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget);
+    }
+
+    static void DrawSeparator(const QStyleOption& option, QPainter& painter)
+    {
+        constexpr int Inset = 5;
+        QColor line = option.palette.color(QPalette::Active, QPalette::WindowText);
+        line.setAlphaF(0.2F);
+        painter.fillRect(option.rect.left() + Inset, option.rect.center().y(), option.rect.width() - 2 * Inset, 1,
+                         line);
     }
 
     static void DrawEdge(const QStyleOption& option, QPainter& painter, qreal radius)
@@ -228,7 +261,7 @@ void TLookAndFeel::UseStyle(const QString& style)
     if (style.compare(Fusion, Qt::CaseInsensitive) == 0)
         QApplication::setStyle(new TEdgedFusion);
     else if (style.compare(Classic, Qt::CaseInsensitive) == 0)
-        QApplication::setStyle(new TMenuPictureStyle(Classic));
+        QApplication::setStyle(new TClearMenuStyle(Classic));
     else
         QApplication::setStyle(style);
 }
