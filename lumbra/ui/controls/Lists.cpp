@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QSplitter>
+#include <QStyledItemDelegate>
 #include <QTimer>
 
 #include <algorithm>
@@ -29,6 +30,18 @@ protected:
             return false;
         key.ignore();
         return true;
+    }
+};
+
+/// Makes rows without a picture as high as those with one. Qt leaves no gap between their texts and check boxes.
+class TSpacedRows : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        constexpr int Gap = 4;
+        return QStyledItemDelegate::sizeHint(option, index).expandedTo({0, option.fontMetrics.height() + Gap});
     }
 };
 
@@ -118,6 +131,7 @@ TZentListBox::TZentListBox(QWidget* parent) : TControl(parent)
 TZentTreeList::TZentTreeList(QWidget* parent) : TControl(parent)
 {
     setUniformRowHeights(true);
+    setItemDelegate(new TSpacedRows(this));
     ConnectGuarded(this, &QTreeWidget::currentItemChanged, this, [this] { OnFocusedNodeChanged(this); });
     ConnectGuarded(this, &QTreeWidget::itemSelectionChanged, this, [this] { OnSelectionChanged(this); });
 }

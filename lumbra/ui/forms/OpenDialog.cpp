@@ -4,7 +4,35 @@
 #include "platform/rtl/Localize.h"
 #include "platform/ui/Modal.h"
 
+#include <QDateTime>
 #include <QFileDialog>
+#include <QHeaderView>
+#include <QScreen>
+#include <QTreeView>
+
+namespace {
+
+/// Qt's own dialog, which stands in where the desktop offers none, would show "88....KiB" and "26 Dec...:58:36".
+void MakeRoomForDetails(QFileDialog& dialog)
+{
+    const auto* files = dialog.findChild<QTreeView*>("treeView");
+    if (!files)
+        return;
+    const QLocale locale = QLocale::system();
+    const QStringList samples = {"a_rather_long_name_of_a_file.sqlite3", locale.formattedDataSize(1'000'000),
+                                 "SQLite3 database",
+                                 locale.toString(QDateTime::currentDateTime(), QLocale::ShortFormat)};
+    QHeaderView& header = *files->header();
+    for (int column = 0; column < samples.size(); ++column) {
+        const int needed = files->fontMetrics().horizontalAdvance(samples[column] + "MM");
+        header.resizeSection(column, std::max(header.sectionSize(column), needed));
+    }
+    constexpr int SidebarAndMargins = 160;
+    const QSize wished = dialog.size().expandedTo({header.length() + SidebarAndMargins, 0});
+    dialog.resize(wished.boundedTo(dialog.screen()->availableSize()));
+}
+
+} // namespace
 
 QStringList ToNameFilters(const QString& filter)
 {
@@ -49,6 +77,7 @@ std::optional<QString> TOpenDialogVcl::AskForName(const QString& proposal) const
         dialog.setNameFilters(ToNameFilters(FFilter));
     if (!proposal.isEmpty())
         dialog.selectFile(proposal);
+    MakeRoomForDetails(dialog);
     if (RunModal(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty())
         return std::nullopt;
     return dialog.selectedFiles().first();
