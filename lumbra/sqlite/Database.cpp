@@ -18,16 +18,6 @@ constexpr int InstructionsPerProgress = 100;
 constexpr std::chrono::milliseconds LockTimerInterval(100);
 constexpr char ProbeSQL[] = "select name from sqlite_master limit 0, 0";
 
-/// SQLite's clock runs until a statement is reset, also while a grid leaves it standing on a row.
-quint64 WithoutIdleTime(quint64 nanoseconds, const QElapsedTimer& sinceLastRead)
-{
-    // That clock counts whole milliseconds.
-    constexpr quint64 Tick = 1'000'000;
-    const quint64 idle = sinceLastRead.isValid() ? quint64(sinceLastRead.nsecsElapsed()) : 0;
-    const bool readBeforeItsStart = idle > nanoseconds + Tick;
-    return readBeforeItsStart ? nanoseconds : nanoseconds - std::min(idle, nanoseconds);
-}
-
 } // namespace
 
 TDLSQLiteDatabase::TDLSQLiteDatabase(QObject* owner) : TBaseDatabase(owner)
@@ -317,8 +307,7 @@ void TDLSQLiteDatabase::ProfileCallback(void* self, const char* sql, sqlite3_uin
     auto& database = *static_cast<TDLSQLiteDatabase*>(self);
     if (!MainThread::IsCurrent() || !database.OnProfile || !database.FProfiling)
         return;
-    if (!database.FRunning)
-        nanoseconds = WithoutIdleTime(nanoseconds, database.FSinceLastRead);
+    nanoseconds -= std::min(nanoseconds, database.FIdleNanoseconds);
     // The statement has run: a failure of the listener must not make it look as if it had not.
     const QScopedValueRollback running(database.FRunning, true);
     Guard([&] { database.OnProfile(&database, MaskKeys(QString::fromUtf8(sql)), nanoseconds); });

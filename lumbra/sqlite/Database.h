@@ -442,6 +442,8 @@ private:
     int FBusyTimeout = 0;
     QTimer FLockTimer;
     QElapsedTimer FSinceLastRead;
+    /// While idle statements are being reset: for how long they have stood on a row.
+    sqlite3_uint64 FIdleNanoseconds = 0;
     int FReaderCount = 0;
 
     TVersions FChecked;

@@ -250,8 +250,11 @@ void TDLSQLiteDatabase::ResetHandlesBefore(const TSQLHandle& next)
 void TDLSQLiteDatabase::ReleaseIdleLocks()
 {
     // A reader whose visitor lets the window breathe is between two steps, and would start from its first row again.
-    if (FReaderCount == 0 && FSinceLastRead.hasExpired(IdleLockTime.count()))
-        ResetHandles();
+    if (FReaderCount > 0 || !FSinceLastRead.hasExpired(IdleLockTime.count()))
+        return;
+    // SQLite's clock runs until a statement is reset, but the time that it stood idle is not the statement's.
+    const QScopedValueRollback idle(FIdleNanoseconds, sqlite3_uint64(FSinceLastRead.nsecsElapsed()));
+    ResetHandles();
 }
 
 TDateTime TDLSQLiteDatabase::GetLastLockTime() const

@@ -40,13 +40,13 @@ TEST_F(Log, TheTimeForWhichAQueryIsLeftOpenDoesNotCount)
     Model.SetMetadataList(&Databases());
     const QString sql = "select 1 union all select 2";
     const std::unique_ptr<TSQLHandle> query = Database().PrepareSQL(sql);
-    QElapsedTimer reading;
-    reading.start();
+    QElapsedTimer open;
+    open.start();
     Database().ReadRows(*query, [] { return false; });
-    const qint64 readFor = reading.elapsed();
 
     ASSERT_TRUE(WaitUntil([&] { return !query->IsActive() && Rows.Locate("SQL", sql); }));
-    EXPECT_LE(Rows.FieldByName("TotalTime").GetAsLargeInt(), readFor + 2);
+    // It is reset after a second at the earliest; both clocks count whole milliseconds.
+    EXPECT_LE(Rows.FieldByName("TotalTime").GetAsLargeInt(), open.elapsed() - 1000 + 2);
 }
 
 TEST_F(Log, TheOlderHalfGoesWhenItIsFull)
