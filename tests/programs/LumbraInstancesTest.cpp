@@ -57,7 +57,7 @@ struct LumbraInstances : testing::Test {
 
     void TypeInNewTab(const TProgramOnScreen& program, const QString& text) const
     {
-        Press(program, "alt+s n Return");
+        Press(program, "alt+s n");
         program.AwaitRest();
         Screen.Type(text);
     }
