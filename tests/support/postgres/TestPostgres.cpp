@@ -4,6 +4,8 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 
+#include <QDir>
+
 #include <csignal>
 #include <sys/prctl.h>
 #include <unistd.h>
@@ -36,6 +38,10 @@ TTestPostgres::~TTestPostgres()
     if (FServer.state() == QProcess::Running)
         kill(pid_t(FServer.processId()), SIGQUIT);
     FServer.waitForFinished();
+    // As Debian sets it up, the ODBC driver may keep a log there, whatever the connection string says.
+    QDir folder("/tmp");
+    for (const QString& log : folder.entryList({Format("psqlodbc_*%d.log", getpid())}))
+        folder.remove(log);
 }
 
 void TTestPostgres::Start(QProcess& process, const QString& tool, const QStringList& arguments) const
