@@ -216,6 +216,9 @@ public:
             Show(std::max(FRowCount - screen * ScreenRows, 0));
     }
 
+    void ShowTheMiddle() { Show(FRowCount / 2); }
+
+    /// After ShowTheMiddle: only rows on the screen can be edited.
     void EditAndRepaint()
     {
         constexpr int QuantityColumn = 4;
@@ -242,6 +245,7 @@ private:
     void Paint(int top) const
     {
         for (int row = top; row < top + ScreenRows; ++row) {
+            Assert(FModel.GetRecord(row) != nullptr, "The model has put a row off, which would make it look quick");
             for (int column = 0; column < FModel.columnCount(); ++column)
                 KeepResult(FModel.index(row, column).data());
         }
@@ -268,13 +272,16 @@ void CompareSorting(TDLTable& table, const TBareLibrary& bare)
 
     TGrid sorted(*table.GetDatabase(), "t", Order);
     TGrid unsorted(*table.GetDatabase(), "t");
-    const std::pair<QString, void (TGrid::*)()> uses[] = {{"100 random screens", &TGrid::JumpAtRandom},
-                                                          {"100 pages up", &TGrid::PageUpFromTheEnd},
-                                                          {"100 edits", &TGrid::EditAndRepaint}};
-    for (const auto& use : uses) {
-        Compare({"sqlite: " + use.first + ", sorted against unsorted", [&] { (sorted.*use.second)(); },
-                 [&] { (unsorted.*use.second)(); }});
-    }
+    const auto compare = [&](const QString& name, void (TGrid::*use)(), std::function<void()> prepare = {}) {
+        Compare({"sqlite: " + name + ", sorted against unsorted", [&] { (sorted.*use)(); }, [&] { (unsorted.*use)(); },
+                 std::move(prepare)});
+    };
+    compare("100 random screens", &TGrid::JumpAtRandom);
+    compare("100 pages up", &TGrid::PageUpFromTheEnd);
+    compare("100 edits", &TGrid::EditAndRepaint, [&] {
+        sorted.ShowTheMiddle();
+        unsorted.ShowTheMiddle();
+    });
 }
 
 /// Comes first, while the peak of memory still tells something.
