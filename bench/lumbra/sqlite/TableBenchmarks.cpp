@@ -244,7 +244,7 @@ private:
 
     void Paint(int top) const
     {
-        for (int row = top; row < top + ScreenRows; ++row) {
+        for (int row = top; row < std::min(top + ScreenRows, FRowCount); ++row) {
             Assert(FModel.GetRecord(row) != nullptr, "The model has put a row off, which would make it look quick");
             for (int column = 0; column < FModel.columnCount(); ++column)
                 KeepResult(FModel.index(row, column).data());
