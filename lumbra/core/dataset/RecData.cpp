@@ -15,7 +15,7 @@
 
 namespace {
 
-QSet<const TDLRecData*>& LiveRecords()
+[[maybe_unused]] QSet<const TDLRecData*>& LiveRecords()
 {
     static QSet<const TDLRecData*> records;
     return records;

@@ -70,8 +70,9 @@ TEST_F(Enabling, EveryMenuItemNamesAnActionAndOnlyAnsweredOnesAreVisible)
         if (property.ObjectClass() != TClass::Of<TZentMenu>())
             continue;
         for (const TZentMenuItem* item : *CheckedCast<TZentMenu>(property.GetObject(Main.get()))) {
-            if (!item->GetIsSeparator() && !item->GetIsSubItem())
+            if (!item->GetIsSeparator() && !item->GetIsSubItem()) {
                 EXPECT_NE(Main->GetActions()->GetItemByName(item->GetActionName()), nullptr) << item->GetName();
+            }
         }
     }
     for (const char* name : {"acViewDDLTab", "acRecordEditor", "acSendFeedback", "acVacuum"})
