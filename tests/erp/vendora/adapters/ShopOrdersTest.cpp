@@ -150,7 +150,7 @@ TEST_P(ShopOrders, WhenTheLastRequestAboutAnOrderFailsItComesInALaterPass)
 {
     const QString last = GetParam().Requests.last();
     const QByteArray request = "> " + last.section(' ', 0, 1).toUtf8() + '\n';
-    for (const QByteArray answer : {"500", "200\n\n{}"}) {
+    for (const QByteArray answer : {"500", "cut", "200\n\n{}"}) {
         Shop.Play(request + "< " + answer);
         Pass();
         EXPECT_EQ(LogLinesWith("Pedido 7001 não importado -> ").size(), 1) << answer.constData();
