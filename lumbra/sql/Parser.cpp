@@ -163,10 +163,10 @@ QString TSQLiteParser::GetDatabaseName() const
     return detach ? detach->DatabaseName : QString();
 }
 
-QByteArray TSQLiteParser::GetEncryptionKey() const
+std::optional<QByteArray> TSQLiteParser::GetEncryptionKey() const
 {
     const auto* attach = FirstAs<TAttachStmt>();
-    return attach ? attach->EncryptionKey.value_or(QByteArray()) : QByteArray();
+    return attach ? attach->EncryptionKey : std::nullopt;
 }
 
 bool TSQLiteParser::IsWithoutRowID() const

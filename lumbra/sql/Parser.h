@@ -75,7 +75,7 @@ public:
     /// Of ATTACH and DETACH.
     QString GetDatabaseName() const;
     /// Of ATTACH.
-    QByteArray GetEncryptionKey() const;
+    std::optional<QByteArray> GetEncryptionKey() const;
     bool IsWithoutRowID() const;
     /// The columns of the table constraint PRIMARY KEY, joined by ";". A key written at its column gives nothing.
     QString GetPrimaryKeyColumns() const;

@@ -2,6 +2,7 @@
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sql/KeyMasking.h"
+#include "lumbra/sqlite/KeyChange.h"
 #include "lumbra/sqlite/WorkerConnections.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -13,10 +14,8 @@
 
 namespace {
 
-constexpr int BusyTimeoutMs = 3000;
 constexpr int InstructionsPerProgress = 100;
 constexpr std::chrono::milliseconds LockTimerInterval(100);
-constexpr char ProbeSQL[] = "select name from sqlite_master limit 0, 0";
 
 } // namespace
 
@@ -250,39 +249,38 @@ void TDLSQLiteDatabase::SetEncryptionKeys(const QString& schema, const QByteArra
     }
     if (value == GetEncryptionKeys(SchemaOrMain(schema)))
         return;
-    const TSQLite3Driver& driver = *FSQLite3Driver;
-    if (!driver.sqlite3_rekey_v2 && !driver.sqlite3_rekey)
-        throw CreateError(Localize("Encryption is not supported by the SQLite library."));
-    if (!driver.sqlite3_rekey_v2 && !SameText(SchemaOrMain(schema), "main"))
-        throw CreateError(Localize("Encryption v2 is not supported by the SQLite library."));
-    CheckReady();
-    // Re-keying commits, behind the back of whoever began the transaction.
-    CheckNoTransaction();
-    ResetHandles();
-
-    const TWorkerConnections::TPause pause(GetWorkerConnections());
-    const char* key = value.isEmpty() ? nullptr : value.constData();
-    const int size = int(value.size());
-    const QByteArray name = SchemaOrMain(schema).toUtf8();
-    CheckError(driver.sqlite3_rekey_v2 ? driver.sqlite3_rekey_v2(GetHandle(), name.constData(), key, size)
-                                       : driver.sqlite3_rekey(GetHandle(), key, size));
-    KeepVerifiedKey(schema, value);
+    ObeyKeyPragma({TKeyPragma::TKind::Rekey, schema, value});
 }
 
-void TDLSQLiteDatabase::KeepVerifiedKey(const QString& schema, const QByteArray& key)
+void TDLSQLiteDatabase::ObeyKeyPragma(const TKeyPragma& pragma)
 {
-    const TOpenSchema* open = FindSchema(schema);
-    if (!open)
-        throw CreateError(Localize("Unknown database %s", schema));
-    // SQLCipher reports success for a file that it has left as it was; only the file can tell.
-    if (!open->FileName.isEmpty()) {
-        const TRawConnection witness(*FSQLite3Driver, {open->FileName, SQLITE_OPEN_READONLY, key});
-        FSQLite3Driver->sqlite3_busy_timeout(witness.Handle(), BusyTimeoutMs);
-        const int result = FSQLite3Driver->sqlite3_exec(witness.Handle(), ProbeSQL, nullptr, nullptr, nullptr);
-        if (result != SQLITE_OK)
-            throw CreateError(Localize("The encryption key was not changed: the file cannot be read with it."), result);
+    const bool hasSchemas = FSQLite3Driver->sqlite3drv_supports_encryption_v2();
+    if (!hasSchemas && !FSQLite3Driver->sqlite3drv_supports_encryption()) {
+        // Any other library ignores these pragmas. But nobody may believe that his file is encrypted now.
+        if (pragma.Kind == TKeyPragma::TKind::Rekey && !pragma.Key.isEmpty())
+            throw CreateError(Localize("Encryption is not supported by the SQLite library."));
+        return;
     }
-    FEncryptionKeys.insert(open->Name, key);
+    if (!hasSchemas && !SameText(SchemaOrMain(pragma.Schema), "main"))
+        throw CreateError(Localize("Encryption v2 is not supported by the SQLite library."));
+    const TOpenSchema* open = FindSchema(pragma.Schema);
+    if (!open)
+        throw CreateError(Localize("Unknown database %s", pragma.Schema));
+    CheckReady();
+    ResetHandles();
+    const TWorkerConnections::TPause pause(GetWorkerConnections());
+    ChangeKey(TOpenSchema(*open), pragma);
+}
+
+void TDLSQLiteDatabase::ChangeKey(const TOpenSchema& schema, const TKeyPragma& pragma)
+{
+    TKeyChange change(*this, schema);
+    switch (pragma.Kind) {
+    case TKeyPragma::TKind::CipherSetting: return change.SetCipher(pragma.Setting, pragma.Value);
+    case TKeyPragma::TKind::Key: change.SetKey(pragma.Key); break;
+    case TKeyPragma::TKind::Rekey: change.Rekey(pragma.Key); break;
+    }
+    FEncryptionKeys.insert(schema.Name, pragma.Key);
     EncryptionKeyChanged();
 }
 

@@ -359,7 +359,8 @@ private:
 
     void OpenFile(TOpenMode mode);
     void CheckIsDatabase();
-    void KeepVerifiedKey(const QString& schema, const QByteArray& key);
+    void ObeyKeyPragma(const TKeyPragma& pragma);
+    void ChangeKey(const TOpenSchema& schema, const TKeyPragma& pragma);
     static int ProgressCallback(void* self) noexcept;
     static void ProfileCallback(void* self, const char* sql, sqlite3_uint64 nanoseconds) noexcept;
 

@@ -195,9 +195,10 @@ void TDLSQLiteDatabase::TrackSchemaList(const TStatementInfo& info)
         if (!after.contains(name))
             FEncryptionKeys.remove(name);
     }
+    // Whoever is attached without a word on keys gets that of the main database.
     for (const QString& name : after) {
         if (!before.contains(name))
-            FEncryptionKeys.insert(name, info.AttachKey);
+            FEncryptionKeys.insert(name, info.AttachKey.value_or(GetEncryptionKeys("main")));
     }
 }
 
@@ -207,11 +208,6 @@ void TDLSQLiteDatabase::TrackPragma(const TStatementInfo& info)
         FEncoding.reset();
     if (info.SetsPragma(u"busy_timeout"))
         FBusyTimeout = GetStringValue("pragma busy_timeout").toInt();
-    // Any other library ignores these pragmas, like all that it does not know.
-    if (!FSQLite3Driver->sqlite3drv_supports_encryption() && !FSQLite3Driver->sqlite3drv_supports_encryption_v2())
-        return;
-    if (const std::optional<QByteArray> key = info.PragmaKey())
-        KeepVerifiedKey(info.PragmaSchema, *key);
 }
 
 std::unique_ptr<TSQLHandle> TDLSQLiteDatabase::LockForReading(const QString& schema)

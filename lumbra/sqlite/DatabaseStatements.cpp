@@ -98,11 +98,7 @@ int TDLSQLiteDatabase::InternalPrepare(TSQLHandle& handle)
     handle.FInfo = TStatementInfo(sql);
     BeforePrepare(this, handle.FInfo.MaskedSQL);
 
-    // A key pragma does its work, which may be rewriting the file, while it is being prepared.
-    const bool setsKey = handle.FInfo.PragmaKey().has_value();
-    if (setsKey)
-        ResetHandles();
-    const TWorkerConnections::TPause pause(setsKey ? GetWorkerConnections() : nullptr);
+    const TKeyPragmaCatcher catcher(*FSQLite3Driver, GetHandle(), handle.FInfo);
     const QByteArray text = sql.toUtf8();
     const char* tail = nullptr;
     handle.FDriver = FSQLite3Driver;
@@ -114,6 +110,9 @@ int TDLSQLiteDatabase::InternalPrepare(TSQLHandle& handle)
     if (result != SQLITE_OK)
         return result;
 
+    handle.FKeyPragma = catcher.Caught();
+    if (handle.FKeyPragma && handle.ColumnCount() > 0)
+        throw CreateError(Localize("A pragma that changes an encryption key cannot be explained."));
     handle.FIsQuery = handle.ColumnCount() > 0 && FSQLite3Driver->sqlite3_stmt_readonly(handle.FStatement);
     handle.DropNextStatement();
     // Where the splitter and SQLite disagree about the end of a statement, the rest must not get lost.
@@ -187,6 +186,10 @@ int TDLSQLiteDatabase::StepWithCare(TSQLHandle& handle)
 bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
 {
     CheckReady();
+    if (handle.FKeyPragma) {
+        ObeyKeyPragma(*handle.FKeyPragma);
+        return false;
+    }
     const bool wasInTransaction = GetInTransaction();
     FTransactionUsed = wasInTransaction && (FTransactionUsed || !handle.Info().ControlsTransaction());
     const bool harmless = handle.IsQuery() && !handle.Info().LoadsExtension;

@@ -28,7 +28,7 @@ int sqlite3_rekey_v2(sqlite3* db, const char* schema, const void* key, int size)
     X(result_text) X(result_text16) X(result_text16be) X(result_text16le) X(result_value)                              \
     X(value_type) X(value_blob) X(value_bytes) X(value_bytes16) X(value_double) X(value_int) X(value_int64)            \
     X(value_text) X(value_text16) X(value_text16be) X(value_text16le)                                                  \
-    X(enable_load_extension) X(load_extension) X(auto_extension) X(reset_auto_extension)
+    X(enable_load_extension) X(load_extension) X(auto_extension) X(reset_auto_extension) X(set_authorizer)
 
 #define SQLITE_OPTIONAL_ENTRY_POINTS(X)                                                                                \
     X(backup_init) X(backup_step) X(backup_finish) X(backup_remaining) X(backup_pagecount)                             \

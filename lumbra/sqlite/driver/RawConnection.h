@@ -4,6 +4,11 @@
 
 #include <atomic>
 
+/// For how long a statement waits for another program's lock.
+inline constexpr int BusyTimeoutMs = 3000;
+/// Reads just so much that SQLite finds out whether the file is a database, and whether the key fits.
+inline constexpr char ProbeSQL[] = "select name from sqlite_master limit 0, 0";
+
 struct TOpenRequest {
     QString FileName;
     int Flags = SQLITE_OPEN_READONLY;

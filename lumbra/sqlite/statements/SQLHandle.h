@@ -2,8 +2,7 @@
 
 #include "lumbra/sql/StatementList.h"
 #include "lumbra/sqlite/Storage.h"
-#include "lumbra/sqlite/driver/Driver.h"
-#include "lumbra/sqlite/statements/StatementInfo.h"
+#include "lumbra/sqlite/statements/KeyPragma.h"
 
 #include <QStringList>
 #include <QVariant>
@@ -95,6 +94,8 @@ private:
     /// What SQLite did not read of the last item; it comes before the next one.
     QString FLeftOver;
     TStatementInfo FInfo;
+    /// What the connection does in place of the prepared statement, which does nothing.
+    std::optional<TKeyPragma> FKeyPragma;
     qint64 FLastSteppedRecNo = 0;
     mutable std::optional<bool> FInUtf16File;
     bool FIsQuery = false;

@@ -1,7 +1,6 @@
 #include "lumbra/sqlite/statements/StatementInfo.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/SQLLiterals.h"
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/grammar/Scanner.h"
@@ -14,14 +13,13 @@ namespace {
 void ReadPragma(const QList<TTokenInfo>& tokens, TStatementInfo& info)
 {
     const auto word = [&](qsizetype index) { return tokens.value(index).CurrentString; };
-    qsizetype name = 1;
-    if (word(name + 1) == u".") {
-        info.PragmaSchema = UnquoteIdentifier(word(name));
-        name += 2;
-    }
+    const qsizetype name = word(2) == u"." ? 3 : 1;
     info.PragmaName = LowerCase(UnquoteIdentifier(word(name)));
-    if (word(name + 1) == u"=" || word(name + 1) == u"(")
-        info.PragmaValue = UnquoteIdentifier(word(name + 2));
+    if (!QStringList{"=", "==", "("}.contains(word(name + 1)))
+        return;
+    const QString value = word(name + 2);
+    const bool hasSign = value == u"-" || value == u"+";
+    info.PragmaValue = hasSign ? (value == u"-" ? value : QString()) + word(name + 3) : UnquoteIdentifier(value);
 }
 
 /// A quoted name does not count: names from a database are always quoted, and could be chosen to match.
@@ -72,15 +70,6 @@ TStatementInfo::TStatementInfo(QString sql) : SQL(std::move(sql)), MaskedSQL(Mas
     case scPragma: ReadPragma(parser->GetTokens(), *this); break;
     default: break;
     }
-}
-
-std::optional<QByteArray> TStatementInfo::PragmaKey() const
-{
-    if (SetsPragma(u"key") || SetsPragma(u"rekey"))
-        return PragmaValue->toUtf8();
-    if (SetsPragma(u"hexkey") || SetsPragma(u"hexrekey"))
-        return HexToBytes(*PragmaValue);
-    return std::nullopt;
 }
 
 bool HoldsStatement(QStringView sql)

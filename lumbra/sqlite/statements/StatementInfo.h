@@ -19,16 +19,14 @@ struct TStatementInfo {
         return Command == scBegin || Command == scSavepoint || Command == scRelease || Command == scRollback;
     }
     bool SetsPragma(QStringView name) const { return PragmaValue && PragmaName == name; }
-    /// The key that a key pragma gives to its schema.
-    std::optional<QByteArray> PragmaKey() const;
 
     QString SQL;
     /// For events and messages.
     QString MaskedSQL;
     TSQLCommand Command = scUnknown;
     QString SavepointName;
-    QByteArray AttachKey;
-    QString PragmaSchema;
+    /// Absent without a KEY clause.
+    std::optional<QByteArray> AttachKey;
     /// In small letters.
     QString PragmaName;
     std::optional<QString> PragmaValue;
