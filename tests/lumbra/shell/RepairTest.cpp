@@ -205,6 +205,59 @@ TEST_F(Repair, RowsThatVanishWithoutAReadErrorKeepTheOriginal)
     EXPECT_TRUE(ReadFileBytes(File + ".bak") == bytes);
 }
 
+TEST_F(Repair, NoDamageThatSQLiteNamesIsCalledASuccess)
+{
+    constexpr int PageSize = 4096;
+    constexpr int PointerOfSecondCell = 3 * PageSize + 10;
+    const QString script = "create table t(id integer primary key, a); with recursive n(i) as (select 1 union all "
+                           "select i + 1 from n where i < 300) insert into t select i, 'row ' || i from n; "
+                           "create table u as select a, 0.5 as b from t;";
+    Make(script);
+    const QByteArray sound = ReadFileBytes(File);
+    QRandomGenerator random(36);
+    int named = 0;
+    for (int damage = 0; damage < 100; ++damage) {
+        for (const QString& file : FilesBelow(Folder.Path()))
+            QFile::remove(Folder.Path(file));
+        const int offset = damage == 0 ? PointerOfSecondCell : random.bounded(PageSize, int(sound.size()) - 2);
+        const char spot[] = {char(random.bounded(256)), char(random.bounded(256))};
+        QByteArray damaged = sound;
+        damaged.replace(offset, 2, damage == 0 ? QByteArray("\x00\x17", 2) : QByteArray(spot, 2));
+        WriteFileBytes(File, damaged);
+        const QString finding = TRawFile(File, Options).Value("pragma quick_check");
+        if (finding == "ok")
+            continue;
+        ++named;
+        const TRepairPlace place = damage % 4 > 0 ? InPlace : NewFile;
+        Run(place);
+        EXPECT_TRUE(ReadFileBytes(place == InPlace ? File + ".bak" : File) == damaged) << offset << ' ' << finding;
+        EXPECT_THAT(Log, Not(Contains("Repair successful!"))) << offset << ' ' << finding;
+    }
+    EXPECT_GT(named, 20);
+}
+
+TEST_F(Repair, AFormerResultStaysUntilABetterOneIsThere)
+{
+    Make("create table t(a); insert into t values (1)");
+    Run(NewFile);
+    const QString result = Folder.Path("new.db");
+    {
+        const TOtherProgram other(File, "begin exclusive;");
+        EXPECT_THROW(Run(NewFile), Exception);
+    }
+    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"1"});
+
+    RunShell(File, "update t set a = 2;");
+    Run(NewFile);
+    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"2"});
+    EXPECT_EQ(FilesBelow(Folder.Path()), QStringList({"a.db", "new.db"}));
+
+    Destroy({LeavesOf("t")[0]});
+    Run(NewFile);
+    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList());
+    EXPECT_EQ(RunShell(result + ".bak", "select a from t;"), QStringList{"2"});
+}
+
 TEST_F(Repair, WhatTheNewFileRefusesIsLoggedAndKeepsTheOriginal)
 {
     Make("create table t(a, b); insert into t values (1, 1), (null, 2), (3, 1); create index i on t(b)");

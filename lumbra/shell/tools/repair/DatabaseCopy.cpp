@@ -33,6 +33,20 @@ bool IsContentOf(const QByteArray& table, const QByteArray& createSQL)
     return QString::fromUtf8(createSQL).contains(option);
 }
 
+/// A check that fails is a finding too.
+QStringList FindDamage(TRawFile& file, const QByteArray& check)
+{
+    QStringList findings;
+    try {
+        for (const QByteArrayList& row : file.Query("pragma " + check))
+            findings += QString::fromUtf8(row[0]).split(u'\n', Qt::SkipEmptyParts);
+    } catch (const ESQLiteException& failure) {
+        findings.append(failure.Message());
+    }
+    findings.removeIf([](const QString& line) { return line == "ok" || line.startsWith("*** in database"); });
+    return findings;
+}
+
 } // namespace
 
 TDatabaseCopy::TDatabaseCopy(TRawFile& source, const QString& destFileName, const TRawFileOptions& options,
@@ -73,6 +87,10 @@ void TDatabaseCopy::Run(bool preserveRowID)
     if (usesWal && FDestination->Value("pragma journal_mode = wal") != "wal")
         FLog.Loss(Localize("Could not switch the new file to WAL mode."));
     removeUnlessComplete.dismiss();
+    if (FLog.LossCount == 0) {
+        CheckForHiddenRows();
+        CheckIntegrity();
+    }
 }
 
 void TDatabaseCopy::ReadSchema()
@@ -195,28 +213,20 @@ void TDatabaseCopy::LogNotCopied(const QString& what, const Exception& failure)
     FLog.Loss(Localize("Could not copy %s: %s", what, failure.Message().simplified()));
 }
 
+/// Some damage hides rows, or makes some up, without making any read fail.
 void TDatabaseCopy::CheckForHiddenRows()
 {
-    // Pages that no tree leads to, and bytes of a page that belong to no row.
-    static const QRegularExpression sign("^.*(never used|Fragmentation of).*$", QRegularExpression::MultilineOption);
-    // The first row has all findings about pages.
-    TRawStatement check(FSource, "pragma quick_check(100000)");
-    const bool isChecked = check.Step() == SQLITE_ROW;
-    const QString finding =
-        isChecked ? sign.match(QString::fromUtf8(check.Texts()[0])).captured() : FSource.LastError();
-    if (!finding.isEmpty())
-        FLog.Loss(Localize("The old file may hold rows that could not be reached: %s", finding));
+    QStringList findings = FindDamage(FSource, "quick_check(100000)");
+    // Such a page of a table has failed while it was copied, and one of an index holds nothing of its own. How SQLite
+    // words all else depends on its version.
+    findings.removeIf([](const QString& finding) { return finding.contains("btreeInitPage() returns error code"); });
+    if (!findings.isEmpty())
+        FLog.Loss(Localize("The old file may hold rows that could not be reached: %s", findings[0]));
 }
 
 void TDatabaseCopy::CheckIntegrity()
 {
     FLog.Line(Localize("Checking the repaired database"));
-    try {
-        for (const QByteArrayList& finding : FDestination->Query("pragma integrity_check")) {
-            if (finding[0] != "ok")
-                FLog.Loss(QString::fromUtf8(finding[0]));
-        }
-    } catch (const ESQLiteException& failure) {
-        FLog.Loss(failure.Message());
-    }
+    for (const QString& finding : FindDamage(*FDestination, "integrity_check"))
+        FLog.Loss(finding);
 }

@@ -3,17 +3,14 @@
 #include "lumbra/shell/tools/repair/TableCopy.h"
 
 /// Builds a new file from all that can be read of a damaged one: its settings, its schema in the stored order, its
-/// rows and its counters. What cannot be copied goes into the log. When the new file itself fails, or the old one's
-/// schema cannot be read, it raises and leaves no file behind.
+/// rows and its counters. What cannot be copied goes into the log, and so does what SQLite finds wrong with either file
+/// afterwards. When the new file itself fails, or the old one's schema cannot be read, it raises and leaves no file
+/// behind.
 class TDatabaseCopy {
 public:
     TDatabaseCopy(TRawFile& source, const QString& destFileName, const TRawFileOptions& options, TRepairLog& log);
 
     void Run(bool preserveRowID);
-    /// Some damage hides rows without making any read fail. Signs of it in the old file go into the log as a loss.
-    void CheckForHiddenRows();
-    /// After Run. What SQLite finds wrong with the new file goes into the log as a loss.
-    void CheckIntegrity();
 
 private:
     struct TSchemaRow {
@@ -28,6 +25,8 @@ private:
     void AddVirtualTable(const TSchemaRow& table);
     void CopyCounters();
     void MendVirtualTables();
+    void CheckForHiddenRows();
+    void CheckIntegrity();
     /// Logs as a loss what the new file refuses of one object.
     void Attempt(const QString& what, const std::function<void()>& step);
     void LogNotCopied(const QString& what, const Exception& failure);

@@ -59,16 +59,21 @@ void TSQLiteRepair::SQLiteRepair(const TRawFileOptions& options, const QString& 
     if (place == TRepairPlace::InPlace)
         return RepairInPlace(options, fileName);
 
+    // What the former file holds may be all that is left by now, so it stays until the new one is complete.
+    const QString formerName = QFileInfo(destFileName).isFile() ? QFileInfo(destFileName).canonicalFilePath() : "";
+    const QString repairedName = formerName.isEmpty() ? destFileName : FreeDatabaseFileName(formerName + ".repaired");
     TRawFile source(fileName, options);
-    TDatabaseCopy(source, destFileName, options, FLog).Run(PreserveRowID);
-    QFile::setPermissions(destFileName, QFile::permissions(fileName) | QFile::WriteOwner);
-    LogOutcome();
+    TDatabaseCopy(source, repairedName, options, FLog).Run(PreserveRowID);
+    QFile::setPermissions(repairedName, QFile::permissions(fileName) | QFile::WriteOwner);
+    if (formerName.isEmpty())
+        LogOutcome();
+    else
+        Replace("former", formerName, repairedName);
 }
 
 void TSQLiteRepair::RepairInPlace(const TRawFileOptions& options, const QString& fileName)
 {
     const QString repairedName = FreeDatabaseFileName(fileName + ".repaired");
-    const QString backupName = FreeDatabaseFileName(fileName + ".bak");
     const auto reopen = qScopeGuard([this] { Guard([this] { AfterRepair(this); }); });
     FLog.Line("Closing source database");
     BeforeRepair(this);
@@ -77,43 +82,38 @@ void TSQLiteRepair::RepairInPlace(const TRawFileOptions& options, const QString&
     const bool isLocked = TryLock(*source);
     if (!isLocked)
         source.emplace(fileName, options);
-    {
-        TDatabaseCopy copy(*source, repairedName, options, FLog);
-        copy.Run(PreserveRowID);
-        if (isLocked && FLog.LossCount == 0) {
-            copy.CheckForHiddenRows();
-            copy.CheckIntegrity();
-        }
-    }
+    TDatabaseCopy(*source, repairedName, options, FLog).Run(PreserveRowID);
     CopyPermissions(fileName, repairedName, FLog);
-    if (!Replace(fileName, repairedName, backupName, isLocked))
-        return FLog.Line("The repaired database has been saved to " + repairedName);
-    source.reset();
-
-    if (FLog.LossCount == 0)
-        return DeleteOldFile(backupName);
-    FLog.Line(Localize("The old database has been kept as %s", backupName));
-    LogOutcome();
+    if (isLocked)
+        Replace("source", fileName, repairedName);
+    else
+        LogNotRenamed("source", repairedName);
 }
 
-bool TSQLiteRepair::Replace(const QString& fileName, const QString& repairedName, const QString& backupName,
-                            bool isLocked)
+void TSQLiteRepair::Replace(const QString& what, const QString& fileName, const QString& repairedName)
 {
-    if (isLocked)
-        FLog.Line("Renaming source database " + BareName(fileName) + " to " + BareName(backupName));
-    if (!isLocked || !MoveDatabaseFiles(fileName, backupName)) {
-        FLog.Line("Error renaming source database.");
-        FLog.Line("The source database might be locked.");
-        return false;
-    }
+    const QString backupName = FreeDatabaseFileName(fileName + ".bak");
+    FLog.Line("Renaming " + what + " database " + BareName(fileName) + " to " + BareName(backupName));
+    if (!MoveDatabaseFiles(fileName, backupName))
+        return LogNotRenamed(what, repairedName);
     FLog.Line("Renaming temporary database " + BareName(repairedName) + " to " + BareName(fileName));
-    if (!MoveDatabaseFiles(repairedName, fileName)) {
-        FLog.Line("Error renaming repaired database.");
-        FLog.Line(Localize("The old database has been kept as %s", backupName));
-        return false;
-    }
+    const bool isReplaced = MoveDatabaseFiles(repairedName, fileName);
     FlushToDisk(QFileInfo(fileName).path());
-    return true;
+    if (isReplaced && FLog.LossCount == 0)
+        return DeleteOldFile(backupName);
+
+    FLog.Line(Localize("The old database has been kept as %s", backupName));
+    if (isReplaced)
+        return LogOutcome();
+    FLog.Line("Error renaming repaired database.");
+    FLog.Line("The repaired database has been saved to " + repairedName);
+}
+
+void TSQLiteRepair::LogNotRenamed(const QString& what, const QString& repairedName)
+{
+    FLog.Line("Error renaming " + what + " database.");
+    FLog.Line("The " + what + " database might be locked.");
+    FLog.Line("The repaired database has been saved to " + repairedName);
 }
 
 void TSQLiteRepair::DeleteOldFile(const QString& backupName)

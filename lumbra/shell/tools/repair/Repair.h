@@ -6,8 +6,9 @@ using TRepairCallback = TMethodOf<const QString&>;
 
 enum class TRepairPlace { NewFile, InPlace };
 
-/// Rebuilds a damaged database by copying all that can still be read. The log admits every loss, and the old file is
-/// deleted only when there was none. A failure of the new file raises and leaves the old one as it was.
+/// Rebuilds a damaged database by copying all that can still be read. The log admits every loss, and a file whose
+/// place the new one takes is deleted only when there was none. A failure of the new file raises and leaves all others
+/// as they were.
 /// It lives for one run. Main thread only.
 class TSQLiteRepair : public TObject {
 public:
@@ -17,14 +18,15 @@ public:
     /// in every case.
     TNotifyEvent BeforeRepair, AfterRepair;
 
-    /// In place, the name of the destination is not used.
+    /// In place, the name of the destination is not used. Otherwise a file of that name is replaced.
     void SQLiteRepair(const TRawFileOptions& options, const QString& sourceFileName, const QString& destFileName,
                       TRepairPlace place);
 
 private:
     void RepairInPlace(const TRawFileOptions& options, const QString& fileName);
-    /// False when the copy has not taken the old file's place.
-    bool Replace(const QString& fileName, const QString& repairedName, const QString& backupName, bool isLocked);
+    /// Puts the repaired file in the place of another one, which the log calls "source" or "former".
+    void Replace(const QString& what, const QString& fileName, const QString& repairedName);
+    void LogNotRenamed(const QString& what, const QString& repairedName);
     void DeleteOldFile(const QString& backupName);
     void LogOutcome();
 

@@ -104,7 +104,7 @@ void TfrmRepair::Start(QObject*)
     try {
         // A bare name means a file beside the database, and never one of SQLite's special names.
         const QString destination = QFileInfo(FDatabase.GetFileName()).dir().absoluteFilePath(FFileName->text());
-        if (FSameFile->isChecked() || MakeRoomFor(destination))
+        if (FSameFile->isChecked() || MayReplace(destination))
             Repair(destination);
     } catch (const Exception& failure) {
         FLog->appendPlainText(failure.Message());
@@ -112,17 +112,12 @@ void TfrmRepair::Start(QObject*)
     }
 }
 
-bool TfrmRepair::MakeRoomFor(const QString& fileName)
+bool TfrmRepair::MayReplace(const QString& fileName) const
 {
     if (BelongsToDatabase(fileName, FDatabase.GetFileName()) || (IsFileInUse && IsFileInUse(fileName)))
         throw Exception(Localize("File %s belongs to an open database.", fileName));
-    if (!QFileInfo::exists(fileName))
-        return true;
-    if (ShowMessageDlg(Localize("Overwrite existing file?"), mtWarning, mbYes | mbNo) != mrYes)
-        return false;
-    if (!RemoveDatabaseFiles(fileName))
-        throw Exception(Localize("Could not delete file") + u' ' + fileName);
-    return true;
+    return !QFileInfo::exists(fileName) ||
+           ShowMessageDlg(Localize("Overwrite existing file?"), mtWarning, mbYes | mbNo) == mrYes;
 }
 
 void TfrmRepair::Repair(const QString& destFileName)

@@ -25,8 +25,8 @@ private:
     void UpdateControls(QObject* sender);
     void ChooseFileName(QObject* sender);
     void Start(QObject* sender);
-    /// False when the user wants to keep the file that is there.
-    bool MakeRoomFor(const QString& fileName);
+    /// False when the user wants to keep the file that is there. A file of an open database raises.
+    bool MayReplace(const QString& fileName) const;
     void Repair(const QString& destFileName);
 
     TDLSQLiteDatabaseExt& FDatabase;
