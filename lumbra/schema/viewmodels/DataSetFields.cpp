@@ -2,10 +2,13 @@
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/logging/Logging.h"
+#include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "platform/rtl/Localize.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -61,11 +64,22 @@ void AddFields(TDataSet& dataSet, const QStringList& names, const QStringList& k
     }
 }
 
-void DescribeAnew(TDataSet& dataSet)
+void DescribeAnew(TDLSQLDataSet& dataSet)
 {
+    QStringList names;
+    for (const auto& def : dataSet.GetFieldDefs())
+        names.append(def->Name);
     dataSet.Close();
     dataSet.GetFields().Clear();
     dataSet.UpdateFieldDefs();
+
+    names.removeIf([&](const QString& name) { return dataSet.GetFieldDefs().Find(name) != nullptr; });
+    std::ranges::transform(names, names.begin(), [](const QString& name) { return QuoteName(name); });
+    // It would fail at the first row, or compare with the name itself.
+    if (!dataSet.GetFilter().isEmpty() && ConvertFilterToSQL(dataSet.GetFilter(), names).isEmpty()) {
+        dataSet.SetFiltered(false);
+        dataSet.SetFilter({});
+    }
 }
 
 void OpenWithFields(TDataSet& dataSet)
@@ -119,6 +133,9 @@ void RebuildDataSetFields(TDLQuery& dataSet, const QStringList& columnOrder, TRe
 {
     const TControlsDisabled disabled(dataSet);
     if (!dataSet.CanReopen()) {
+        // Those of a former statement would hide all columns of this one.
+        if (!dataSet.GetActive())
+            dataSet.GetFields().Clear();
         dataSet.Open();
         return ArrangeFields(dataSet, ChooseColumns(dataSet.GetFieldDefs(), columnOrder, recordNumbers));
     }

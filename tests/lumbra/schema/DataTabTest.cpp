@@ -165,6 +165,39 @@ TEST(DataTab, ADueRefreshWaitsForATransactionThatHasOnlyBegun)
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
 }
 
+TEST(DataTab, AFilterByAColumnThatIsGoneGoesToo)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"age = 20", "alter table t rename age to years;", "name years c[1] d"},
+        {"(age = 20) and (name like '%o%')", "alter table t drop age;", "name c[1] d"},
+        {R"("c[1]" = 2)", R"(alter table t rename "c[1]" to x;)", "name age x d"},
+        {"d = '2020-01-01'", "alter table t rename d to e;", "name age c[1] e"}};
+    for (const auto& [filter, change, fields] : cases) {
+        SCOPED_TRACE(filter);
+        TDataTab tab(People + R"(; alter table t add "c[1]" default 2; alter table t add d date default '2020-01-01')");
+        tab.Show("t");
+        tab.Data.SetFilter(filter);
+        tab.Data.SetFiltered(true);
+        ASSERT_GT(tab.Data.GetRecordCount(), 0);
+        tab.Shell(change);
+        EXPECT_TRUE(WaitUntil([&, expected = QString(fields)] { return tab.VisibleFields() == expected; }))
+            << tab.VisibleFields();
+        EXPECT_EQ(tab.Data.GetRecordCount(), 2);
+        EXPECT_EQ(tab.Data.GetFilter(), "");
+    }
+}
+
+TEST(DataTab, AFilterStaysOverAChangeOfOtherColumns)
+{
+    TDataTab tab(People);
+    tab.Show("t");
+    tab.Data.SetFilter("age = 20");
+    tab.Data.SetFiltered(true);
+    tab.Shell("alter table t rename name to who;");
+    EXPECT_TRUE(WaitUntil([&] { return tab.VisibleFields() == "who age"; }));
+    EXPECT_EQ(tab.Data.GetRecordCount(), 1);
+}
+
 TEST(DataTab, AnotherTableStartsWithoutTheFilter)
 {
     TDataTab tab(People + "; create table u as select * from t");
@@ -188,6 +221,31 @@ TEST(DataSetFields, OfAQueryAreRebuiltWithoutRepeatingAWrite)
         EXPECT_FALSE(query.FieldByName("name").GetVisible());
     }
     EXPECT_EQ(tab.Rows("select max(age) from t"), "31");
+}
+
+TEST(DataSetFields, OfAFormerQueryHideNothingOfAPragmaOrAWrite)
+{
+    TDataTab tab(People);
+    const std::pair<const char*, const char*> cases[] = {
+        {"pragma table_info(t)", "cid|name|type|notnull|dflt_value|pk"},
+        {"insert into t values ('Cy', 5) returning age as a, name", "a|name"},
+        {"select 1 as one; pragma user_version", "user_version"}};
+    for (const auto& [sql, fields] : cases) {
+        TDLQuery query;
+        query.SetDatabase(&tab.Connection());
+        for (const char* text : {"select name from t", sql}) {
+            query.SetSQLText(text);
+            RebuildDataSetFields(query, {}, TRecordNumbers::Hide);
+        }
+        QStringList names;
+        for (const TField* field : query.GetFields()) {
+            if (field->GetVisible())
+                names.append(field->GetFieldName());
+        }
+        EXPECT_EQ(names.join(u'|'), fields);
+        EXPECT_FALSE(query.IsEmpty());
+    }
+    EXPECT_EQ(tab.Rows("select count(*) from t"), "3");
 }
 
 TEST(DataTab, ARollbackShowsAtOnceEvenAfterASlowRefresh)
