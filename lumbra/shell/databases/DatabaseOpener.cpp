@@ -1,6 +1,7 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 
 #include "lumbra/core/SQLLiterals.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/shell/common/Files.h"
 #include "lumbra/shell/databases/Library.h"
@@ -66,6 +67,7 @@ TDatabaseOpener::TDatabaseOpener(ILumbraBaseSettings& settings, TMetadataList& d
     : FSettings(settings), FDatabases(databases)
 {
     databases.AddObserver(TZentCollectionNotifyEvent(this, &TDatabaseOpener::DatabasesNotify));
+    databases.AddObserver(TPropertyChangedEvent(this, &TDatabaseOpener::SelectionChanged));
 }
 
 void TDatabaseOpener::OpenDatabaseFile(const QString& fileName)
@@ -222,4 +224,26 @@ void TDatabaseOpener::DatabasesNotify(QObject*, QObject* item, TZentCollectionNo
 {
     if (action == vnRemoved || action == vnExtracted)
         FMissing.remove(item);
+}
+
+void TDatabaseOpener::SelectionChanged(QObject*, const QString& propertyName)
+{
+    // Not now: a database that opens rebuilds the very tree in which it is being selected.
+    if (propertyName == u"CurrentMetadata")
+        FAsync->DoLater({this, &TDatabaseOpener::ConnectSelected}, toIfNotQueued);
+}
+
+/// What kept the file from opening may have gone. Nobody has asked for this, so it neither waits nor complains.
+void TDatabaseOpener::ConnectSelected()
+{
+    TDLSQLiteMetadata* selected = FDatabases.GetCurrentMetadata();
+    if (!selected || selected->GetStatus() != dsAccessError)
+        return;
+    try {
+        const TDLSQLiteDatabase::TNoWaiting noWaiting(*selected->GetDatabase());
+        selected->GetDatabase()->Open();
+    } catch (const Exception&) {
+        return TLogging::LogFailure("TDatabaseOpener.ConnectSelected", std::current_exception());
+    }
+    RestoreExtras(*selected);
 }

@@ -9,7 +9,8 @@ class ILumbraBaseSettings;
 QString ProposeAlias(const QString& fileName, const QStringList& usedNames);
 
 /// The one way by which databases are opened and attached: it settles the alias and asks for keys.
-/// A file that is locked stays in the list, closed, and the opener keeps what it will need when it does open.
+/// A file that is locked stays in the list, closed, and the opener keeps what it will need when it does open. Selecting
+/// the database tries that again.
 /// Cancelling a question ends the operation quietly. Failures raise, but one of an extension or an attached file that
 /// comes back with its database goes to the program's exception handler. Main thread only.
 class TDatabaseOpener : public TObject {
@@ -43,9 +44,12 @@ private:
     void Attach(TDLSQLiteDatabase& database, const TDatabaseFile& file) const;
     void RestoreExtras(TDLSQLiteMetadata& metadata);
     void DatabasesNotify(QObject* sender, QObject* item, TZentCollectionNotification action);
+    void SelectionChanged(QObject* sender, const QString& propertyName);
+    void ConnectSelected();
 
     ILumbraBaseSettings& FSettings;
     TMetadataList& FDatabases;
     /// By model: what its connection should have and has not.
     QHash<const QObject*, TConnectionExtras> FMissing;
+    std::unique_ptr<IAsync> FAsync = CreateAsync();
 };

@@ -5,6 +5,7 @@
 #include "lumbra/schema/viewmodels/DesignViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"
@@ -25,7 +26,9 @@ std::unique_ptr<TViewModel> CreatePlain(TLumbraMainViewModel&)
 
 std::unique_ptr<TViewModel> CreateDatabaseTab(TLumbraMainViewModel& main)
 {
-    return std::make_unique<TLumbraDbPropertiesViewModel>(main.Settings());
+    auto tab = std::make_unique<TLumbraDbPropertiesViewModel>(main.Settings());
+    tab->OnConnect = {&main, [&main](TDLSQLiteMetadata& database) { main.Opener().Connect(database); }};
+    return tab;
 }
 
 std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)

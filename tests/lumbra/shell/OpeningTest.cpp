@@ -77,6 +77,31 @@ TEST_F(Opening, ALockedFileIsAFailureAndOpensWhenTheLockIsGone)
     EXPECT_NE(Main->GetCurrentMetadata()->FindObject("t"), nullptr);
 }
 
+TEST_F(Opening, ALockedFileConnectsWhenItIsSelectedAfterTheLock)
+{
+    Start();
+    Execute("acFileNewMemory");
+    const QString file = MakeFile("busy.db");
+    const THandledFailures failures;
+    TDLSQLiteMetadata* busy = nullptr;
+    {
+        const TOtherProgram other(file, "begin exclusive;");
+        EXPECT_THROW(Open(file), ESQLiteException);
+        busy = Databases().GetMetadata(file);
+        ASSERT_NE(busy, nullptr);
+        Databases().SetCurrentItem(busy);
+        ProcessEvents();
+        EXPECT_EQ(busy->GetStatus(), dsAccessError);
+    }
+    Databases().SetCurrentItem(Databases().GetItems(0));
+    ProcessEvents();
+    Databases().SetCurrentItem(busy);
+    ProcessEvents();
+    EXPECT_EQ(busy->GetStatus(), dsConnected);
+    EXPECT_NE(busy->FindObject("t"), nullptr);
+    EXPECT_THAT(failures.Messages(), IsEmpty());
+}
+
 TEST_F(Opening, RandomBytesAreAFailureWithoutACipherAndAQuestionWithOne)
 {
     const QByteArray bytes = RandomBytes(8192);

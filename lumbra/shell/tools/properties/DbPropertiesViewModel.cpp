@@ -201,6 +201,8 @@ void TLumbraDbPropertiesViewModel::Cancel(QObject*)
 
 void TLumbraDbPropertiesViewModel::Refresh(QObject*)
 {
+    if (FMetadata)
+        OnConnect(*FMetadata);
     if (Database() && Database()->GetConnected())
         FMetadata->Refresh();
     RefreshDatabases(TAskedBy::User);

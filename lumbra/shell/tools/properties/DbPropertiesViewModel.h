@@ -29,6 +29,8 @@ public:
     /// These three are handed to the repair dialog.
     TNotifyEvent BeforeRepair, AfterRepair;
     std::function<bool(const QString& fileName)> IsFileInUse;
+    /// Opens the database if it is closed, which may take a key.
+    TMethodOf<TDLSQLiteMetadata&> OnConnect;
 
     /// Not owned; null after its end.
     TDLSQLiteMetadata* GetMetadata() const { return FMetadata; }
