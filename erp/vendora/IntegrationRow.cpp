@@ -10,6 +10,12 @@ void TServedStation::ReportUnexpected(const QString& message, const QString& url
     Mail.EnviaEmailErro({Estacao, Erp, url}, "Erro: " + message);
 }
 
+void TServedStation::RequireCentral() const
+{
+    if (CentralIsSilent)
+        throw Exception("O serviço central não respondeu, e só será consultado de novo no próximo ciclo");
+}
+
 TVOEcommerce TIntegrationRow::ReadSettings() const
 {
     TVOEcommerce settings{.ID = Columns["ECO_COD"].AsInteger(),
@@ -42,6 +48,7 @@ void TIntegrationRow::EnviaSituacaoRobo(const QString& erro) const
 {
     const QString maquina = Trim(Trim(Estacao.Maquina).isEmpty() ? Estacao.IpLocal : Estacao.Maquina);
     const auto send = [&] {
+        RequireCentral();
         GetservicowebSoap(Frame.GetSettings(), SideRequestOptions(Frame))
             ->SetEcommerce({.contrato = Estacao.Contrato,
                             .filial = Columns["ECO_FIL"].AsInteger(),

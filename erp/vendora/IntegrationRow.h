@@ -15,6 +15,12 @@ struct TPositionKey {
 struct TStationMemory {
     /// The last position that a push has tried, by integration.
     QHash<int, TPositionKey> LastTried;
+    /// The same at the point of sale: that position's stamp.
+    QHash<int, qint64> LastStampTried;
+    /// By integration, the step with which its next run begins, where the last one ended early.
+    QHash<int, size_t> FirstStep;
+    /// The integration whose call the central web service left without an answer in the last pass; 0 for none.
+    int CentralWasSilentFor = 0;
 };
 
 /// A station while a pass serves it.
@@ -25,12 +31,16 @@ struct TServedStation {
     const TModelEstacao& Estacao;
     TFirebirdConnection& Erp;
     TStationMemory& Memory;
+    /// In this pass. Each further call would cost as long a wait, during which no shop is served.
+    bool& CentralIsSilent;
     TEdition Edition;
 
     void Log(const QString& message) const { Frame.GetLog().Registra(message); }
     bool Stopping() const { return Frame.GetStop().IsSet(); }
     /// Logs and mails a failure that no step has a text for.
     void ReportUnexpected(const QString& message, const QString& url = {}) const;
+    /// Raises when the central web service is not to be asked any more in this pass.
+    void RequireCentral() const;
 };
 
 /// One row of a station's table ECOMMERCE, as it was when the pass selected it.

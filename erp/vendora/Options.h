@@ -10,6 +10,8 @@ struct TVendoraOptions {
     std::function<QDateTime()> Clock = [] { return QDateTime::currentDateTime(); };
     /// How long a shop may be silent.
     std::chrono::milliseconds ShopTimeout = std::chrono::minutes(1);
+    /// The same for the central web service, which takes its time over a large bundle.
+    std::chrono::milliseconds CentralTimeout = std::chrono::minutes(5);
     /// For a sale that is still open while changes are read.
     std::chrono::seconds Patience = UsualPatience;
     /// For another installation that is writing an order.

@@ -29,12 +29,25 @@ std::optional<TFirebirdRows> SelectRows(const TServedStation& station, const QSt
     }
 }
 
+/// The index of the row behind the one for which the central web service fell silent in the last pass. That row comes
+/// last now: a bundle that is never answered would otherwise keep the others from asking, in every pass.
+qint64 FirstToServe(const TServedStation& station, const TFirebirdRows& rows)
+{
+    const int silent = std::exchange(station.Memory.CentralWasSilentFor, 0);
+    qint64 first = 0;
+    while (first < rows.GetRecordCount() && rows.Row(first)["ECO_COD"].AsInteger() <= silent)
+        ++first;
+    return first;
+}
+
+/// The rows come in the order of their codes.
 void ServeRows(const TServedStation& station, const TFirebirdRows& rows, void (*serve)(const TIntegrationRow&))
 {
-    for (const TFirebirdRow columns : rows) {
+    const qint64 first = FirstToServe(station, rows);
+    for (qint64 served = 0; served < rows.GetRecordCount(); ++served) {
         if (station.Stopping())
             return;
-        const TIntegrationRow row{station, columns};
+        const TIntegrationRow row{station, rows.Row((first + served) % rows.GetRecordCount())};
         try {
             serve(row);
         } catch (const EWalkEnded&) {
@@ -113,6 +126,7 @@ void ProcessaEcommercePDV(const TServedStation& station)
 
 void TVendora::TimerTimer()
 {
+    FCentralIsSilent = false;
     const auto serves = [this](const TModelEstacao& estacao) {
         FThread.Log(estacao.ToString());
         if (estacao.isTorvaleEcommerce())
@@ -129,14 +143,18 @@ void TVendora::ServeStation(const TModelEstacao& estacao, TFirebirdConnection& e
 {
     FThread.Log("Conectado em: " + erp.GetConnectionText());
     FThread.Log(Format("Contrato: %s Filial: %d", estacao.Contrato, estacao.Filial));
-    FMail.ReadAddresses();
+    if (!FCentralIsSilent)
+        FMail.ReadAddresses();
 
     TStationMemory& memory = FMemories[erp.GetConnectionText()];
+    const auto served = [&](TEdition edition) {
+        return TServedStation{FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, FCentralIsSilent, edition};
+    };
     const QString sistema = estacao.identificarSistema();
     if (sistema.contains("LANTIX"))
-        ProcessaEcommerceLantix({FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, TEdition::Garment});
+        ProcessaEcommerceLantix(served(TEdition::Garment));
     else if (sistema.contains("MERRANT"))
-        ProcessaEcommercePDV({FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, TEdition::PointOfSale});
+        ProcessaEcommercePDV(served(TEdition::PointOfSale));
 }
 
 void SetUpVendora(TServiceThread& thread, const TVendoraOptions& options)

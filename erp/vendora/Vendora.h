@@ -24,6 +24,7 @@ private:
     TErrorMail FMail;
     /// By the text of the station's connection.
     QHash<QString, TStationMemory> FMemories;
+    bool FCentralIsSilent = false;
 };
 
 void SetUpVendora(TServiceThread& thread, const TVendoraOptions& options);

@@ -104,5 +104,5 @@ void TCurl::Watch(const TTransferProgress& progress)
 
 void TCurl::Raise(const QString& cause) const
 {
-    throw ENetError(QString("Request to %1 failed: %2").arg(FPeer, cause));
+    throw ENoAnswer(QString("Request to %1 failed: %2").arg(FPeer, cause));
 }

@@ -20,7 +20,7 @@ private:
 };
 
 /// One libcurl handle, with what the HTTP and the mail client have in common; no other room sees it. It keeps its
-/// connections open from one transfer to the next and serves one thread at a time. Failures raise ENetError.
+/// connections open from one transfer to the next and serves one thread at a time. Failures raise ENoAnswer.
 class TCurl {
 public:
     TCurl();

@@ -60,6 +60,12 @@ public:
     using Exception::Exception;
 };
 
+/// No whole answer came: the peer could not be reached, fell silent or dropped the connection.
+class ENoAnswer : public ENetError {
+public:
+    using ENetError::ENetError;
+};
+
 /// The peer answered with a status that the caller does not accept.
 class EHttpError : public ENetError {
 public:

@@ -23,7 +23,7 @@ struct THttpRequest {
 using TBodyHandler = std::function<void(QByteArrayView bytes)>;
 
 /// A synchronous HTTP and HTTPS client that keeps its connections open between requests. It serves one thread at a
-/// time. When no complete answer arrives, a request raises ENetError.
+/// time. When no complete answer arrives, a request raises ENoAnswer.
 class THttpClient {
 public:
     explicit THttpClient(TTransferOptions options = {});

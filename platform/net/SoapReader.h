@@ -7,7 +7,7 @@
 
 /// Reads one SOAP 1.1 message of either style, following "href" references. A member that is missing or nil stays
 /// as a new record has it, and elements that a record does not know are passed over, so that peers may grow.
-/// A message that is no envelope, or a value that does not fit its type, raises ESoapError.
+/// A message that is no envelope, or a value that does not fit its type, raises ESoapError (see KeepsItsFailure).
 class TSoapReader {
 public:
     explicit TSoapReader(const QByteArray& message);
@@ -38,7 +38,23 @@ private:
     template <SoapRecord T>
     void ReadContent(const TXmlElement& element, T& record) const
     {
-        ForEachMember(record, [&](const QString& name, auto& member) { Read(element.Find(name), member); });
+        ForEachMember(record,
+                      [&](const QString& name, auto& member) { ReadMember(element.Find(name), record, member); });
+    }
+
+    template <SoapRecord TRecord, class T>
+    void ReadMember(const TXmlElement* element, TRecord& record, T& member) const
+    {
+        if constexpr (KeepsItsFailure<TRecord>) {
+            try {
+                Read(element, member);
+            } catch (const ESoapError& failure) {
+                if (record.Unreadable.isEmpty())
+                    record.Unreadable = failure.Message();
+            }
+        } else {
+            Read(element, member);
+        }
     }
 
     template <class T>

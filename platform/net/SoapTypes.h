@@ -62,6 +62,22 @@ concept SoapRecord = requires
     T::SoapMemberNames;
 };
 
+/// A record with a member `QString Unreadable` outlives values that do not fit their types, and with it all that
+/// came in the same message. Such a value stays as a new record has it, and the first failure's text is kept.
+template <class T>
+concept KeepsItsFailure = SoapRecord<T> && requires(T record)
+{
+    record.Unreadable;
+};
+
+/// For whoever needs the whole record: raises the failure that it has kept.
+template <KeepsItsFailure T>
+void RequireReadable(const T& record)
+{
+    if (!record.Unreadable.isEmpty())
+        throw ESoapError(record.Unreadable);
+}
+
 /// Calls visit(name, member) for each member of a record, in order.
 template <SoapRecord TRecord, class TVisitor>
 void ForEachMember(TRecord& record, TVisitor&& visit)

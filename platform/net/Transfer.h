@@ -17,7 +17,7 @@ struct TTransferProgress {
 struct TTransferOptions {
     /// Counts only time in which no byte moves, so that a slow line may take as long as it needs. Zero: no limit.
     std::chrono::milliseconds Timeout = std::chrono::minutes(1);
-    /// Asked at least once a second, on the transferring thread; true ends the transfer with ENetError.
+    /// Asked at least once a second, on the transferring thread; true ends the transfer with ENoAnswer.
     std::function<bool()> IsCancelled = {};
     /// An exception that it raises ends the transfer and reaches the caller.
     std::function<void(const TTransferProgress&)> OnProgress = {};

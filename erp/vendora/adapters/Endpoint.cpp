@@ -81,5 +81,5 @@ QString DecodificaUnicode(const QString& text)
 
 bool IsSilence(const std::exception& failure)
 {
-    return dynamic_cast<const ENetError*>(&failure) && !dynamic_cast<const EHttpError*>(&failure);
+    return dynamic_cast<const ENoAnswer*>(&failure);
 }

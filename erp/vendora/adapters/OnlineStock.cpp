@@ -77,9 +77,11 @@ QMap<std::pair<int, int>, qint64> ChangedQuantities(const TShopSession& session,
 
 void TakeOnlineStock(const TShopSession& session, const QStringList& branches)
 {
-    const QList<EcommerceProdutoEstoque> stock = CentralService(session)->GetListaEcommerceEstoque(
-        session.Row.Frame.GetSettings().Get(Setting::WebServiceToken), session.Row.Estacao.Contrato, branches.join(','),
-        session.Settings.ID, session.Settings.UltimaAtualizacaoEtqOnline);
+    const QList<EcommerceProdutoEstoque> stock = AskCentralService(session, [&](servicowebSoap& central) {
+        return central.GetListaEcommerceEstoque(session.Row.Frame.GetSettings().Get(Setting::WebServiceToken),
+                                                session.Row.Estacao.Contrato, branches.join(','), session.Settings.ID,
+                                                session.Settings.UltimaAtualizacaoEtqOnline);
+    });
     if (stock.isEmpty())
         return;
 

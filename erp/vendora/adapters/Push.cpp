@@ -64,10 +64,12 @@ std::optional<QString> TStockPush::SendEach(const TSendPosition& send)
         FLastFailure = ServiceIsEnding;
 
     FDue.Rows.resize(tried);
-    if (tried > 0 && FSession.Settings.PontoDeVenda)
+    if (tried > 0 && FSession.Settings.PontoDeVenda) {
+        ContinueBehind(FSession, FDue.Rows.last());
         ConfirmBatchAndRequeue(FSession, FDue, FFailed);
-    else if (tried > 0)
+    } else if (tried > 0) {
         FPending.ResumeAfter(FDue.Rows.last());
+    }
     return FLastFailure;
 }
 

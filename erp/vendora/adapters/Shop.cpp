@@ -1,6 +1,10 @@
 #include "erp/vendora/adapters/Shop.h"
 
+#include "erp/vendora/adapters/Endpoint.h"
+
 namespace {
+
+enum class TStepEnd { Succeeded, Failed, Unanswered };
 
 void LogIfAny(const TIntegrationRow& row, const QString& message)
 {
@@ -15,7 +19,7 @@ void ReportFailure(const TShopStep& step, const TIntegrationRow& row, const QStr
         row.EnviaEmailErro(step.MailError + result);
 }
 
-bool RunStep(const TShopStep& step, TShopSession& session)
+TStepEnd RunStep(const TShopStep& step, TShopSession& session)
 {
     const TIntegrationRow& row = session.Row;
     LogIfAny(row, step.LogStart);
@@ -28,23 +32,34 @@ bool RunStep(const TShopStep& step, TShopSession& session)
             row.ReportUnexpected(message, row.Url());
         else
             ReportFailure(step, row, message);
-        return false;
+        return IsSilence(failure) ? TStepEnd::Unanswered : TStepEnd::Failed;
     }
     const bool succeeded = step.Success.isEmpty() || result == step.Success;
     if (succeeded)
         LogIfAny(row, step.LogSuccess + result);
     else
         ReportFailure(step, row, result);
-    return succeeded;
+    return succeeded ? TStepEnd::Succeeded : TStepEnd::Failed;
 }
 
-void RunSteps(const std::vector<TShopStep>& steps, TShopSession& session)
+void RunSteps(const TShop& shop, const std::vector<TShopStep>& steps, TShopSession& session)
 {
-    QList<bool> succeeded;
-    for (const TShopStep& step : steps) {
-        const bool mayRun = !session.Stopping() && (step.Needs < 0 || succeeded.value(step.Needs));
-        const bool isWanted = !step.IsWanted || step.IsWanted(session.Row);
-        succeeded << (mayRun && isWanted && RunStep(step, session));
+    QHash<int, size_t>& firstSteps = session.Row.Memory.FirstStep;
+    const size_t first = firstSteps.take(session.Settings.ID);
+    std::vector<bool> succeeded(steps.size());
+    for (size_t done = 0; done < steps.size() && !session.Stopping(); ++done) {
+        const size_t index = (first + done) % steps.size();
+        const TShopStep& step = steps[index];
+        Assert(step.Needs < int(index), "A step comes before the one that it needs");
+        const bool mayRun = step.Needs < 0 || succeeded[size_t(step.Needs)];
+        if (!mayRun || (step.IsWanted && !step.IsWanted(session.Row)))
+            continue;
+        const TStepEnd end = RunStep(step, session);
+        succeeded[index] = end == TStepEnd::Succeeded;
+        if (end == TStepEnd::Unanswered && shop.OneSilenceEndsRun) {
+            firstSteps.insert(session.Settings.ID, (index + 1) % steps.size());
+            return session.Log("A loja não respondeu: o próximo ciclo começa pelos passos que faltam.");
+        }
     }
 }
 
@@ -102,7 +117,7 @@ void RunShop(const TShop& shop, const TIntegrationRow& row)
     if (atHeadOffice)
         LogIfAny(row, shop.Begin);
     try {
-        shop.Open(row, [&](TShopSession& session) { RunSteps(steps, session); });
+        shop.Open(row, [&](TShopSession& session) { RunSteps(shop, steps, session); });
     } catch (const std::exception& failure) {
         row.ReportUnexpected(ExceptionMessage(failure), row.Url());
     }

@@ -52,7 +52,7 @@ struct TShopStep {
     QString LogSuccess = {};
     QString LogError = {};
     QString MailError = {};
-    /// The index of the earlier step that must have succeeded.
+    /// The index of the step before it that must have succeeded.
     int Needs = -1;
     /// For a step that a row can switch off.
     bool (*IsWanted)(const TIntegrationRow&) = nullptr;
@@ -69,6 +69,9 @@ struct TShop {
     std::vector<TShopStep> PointOfSale = {};
     /// Makes a session, prepares its client, and calls `runSteps` with it.
     void (*Open)(const TIntegrationRow& row, const TRunSteps& runSteps);
+    /// After one call without an answer the other steps wait for the next pass, which begins with them. For a shop
+    /// whose calls may take so long that several in a row would hold up all others.
+    bool OneSilenceEndsRun = false;
     /// The maker's own store sends its heartbeat from the head office. At the point of sale it sends none, and is
     /// served from the maker's offices too, where it has test servers.
     bool IsMakersOwn = false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-QString DueSql(int limit, TBatchOf positions)
+QString DueSql(int limit, TBatchOf positions, const QString& order)
 {
     return (limit > 0 ? Format("select first %d ", limit) : "select ") +
            "PRO_COD, iif(PRS_TCP = 'C', PRO_MDL, PRO_COD) as MODELO, PRO_COR, ECE_TAM, ECE_UAT, PRS_COD, "
@@ -22,7 +22,21 @@ QString DueSql(int limit, TBatchOf positions)
            "left join PRODUTOPAUTATAMANHO on PRS_PPDT = 'S' and PMT_PAT = ECO_PAT and PMT_PRO = PRO_COD and PMT_TAM = "
            "ECE_TAM "
            "where ECE_ECO = :ECO and ECE_UAT > coalesce(ECO_UAT, 0) and ECE_UAT <= :UPTO and PRO_COD is not null " +
-           (positions == TBatchOf::LinkedPositions ? "and ECE_IDI > 0 " : "") + "order by ECE_UAT";
+           (positions == TBatchOf::LinkedPositions ? "and ECE_IDI > 0 " : "") + "order by " + order;
+}
+
+/// Where limited batches would stand still because an open change holds the mark, the rows are what is committed
+/// behind the last stamp tried, and then, from the mark on, the rest.
+TChanges<TFirebirdRows> ReadDue(const TShopSession& session, TBatchOf positions)
+{
+    const int limit = session.Settings.QuantidadeRegistroTransmitir;
+    TChanges<TFirebirdRows> due = ReadMarkedChanges(session, StockStampSql, DueSql(limit, positions, "ECE_UAT"));
+    if (!due.Complete && limit > 0) {
+        due.Rows =
+            session.Open(DueSql(limit, positions, "iif(ECE_UAT > :TRIED, 0, 1), ECE_UAT"),
+                         {{"UPTO", due.UpTo}, {"TRIED", session.Row.Memory.LastStampTried.value(session.Settings.ID)}});
+    }
+    return due;
 }
 
 /// What is ordered and not yet delivered, by product and size.
@@ -40,8 +54,7 @@ QHash<std::pair<int, int>, Currency> OpenQuantities(const TShopSession& session)
 
 TStockBatch SelectBatch(const TShopSession& session, TBatchOf positions)
 {
-    const TChanges<TFirebirdRows> due =
-        ReadMarkedChanges(session, StockStampSql, DueSql(session.Settings.QuantidadeRegistroTransmitir, positions));
+    const TChanges<TFirebirdRows> due = ReadDue(session, positions);
     TStockBatch batch{.UpTo = due.UpTo, .Complete = due.Complete};
     if (due.Rows.IsEmpty())
         return batch;
@@ -65,13 +78,20 @@ TStockBatch SelectBatch(const TShopSession& session, TBatchOf positions)
     return batch;
 }
 
+void ContinueBehind(const TShopSession& session, const TStockPosition& tried)
+{
+    session.Row.Memory.LastStampTried.insert(session.Settings.ID, tried.Stamp);
+}
+
 QString AtualizaEstoqueLote(TShopSession& session, QString (*send)(TShopSession&, const TStockBatch&))
 {
     const auto logEnd = qScopeGuard([&] { session.Log("Sai finally AtualizaEstoqueEcommerce"); });
     if (const int limit = session.Settings.QuantidadeRegistroTransmitir; limit > 0)
         session.Log(Format("7 - Configurado para transmitir %d registros por vez", limit));
-    if (const TStockBatch batch = SelectBatch(session, TBatchOf::AllPositions); !batch.Rows.isEmpty())
+    if (const TStockBatch batch = SelectBatch(session, TBatchOf::AllPositions); !batch.Rows.isEmpty()) {
+        ContinueBehind(session, batch.Rows.last());
         session.Log(send(session, batch));
+    }
     return {};
 }
 

@@ -10,13 +10,16 @@ namespace Setting {
 inline const TSettingKey CurrencySymbol{"Ecommerce", "CurrencySymbol", "R$"};
 } // namespace Setting
 
-/// In the order of the stamps.
+/// In the order of the stamps, unless an open change holds the mark.
 using TStockBatch = TChanges<QList<TStockPosition>>;
 
 enum class TBatchOf { AllPositions, LinkedPositions };
 
-/// What is due; all of it when ECO_QRT is 0.
+/// What is due; all of it when ECO_QRT is 0. While a change is open the mark has to stay, so the batches go round
+/// from behind the last position tried.
 TStockBatch SelectBatch(const TShopSession& session, TBatchOf positions);
+/// To be called with the last position of the batch that was tried.
+void ContinueBehind(const TShopSession& session, const TStockPosition& tried);
 
 /// Selects the positions that are due and, if there are any, hands them to `send`, whose text is logged.
 QString AtualizaEstoqueLote(TShopSession& session, QString (*send)(TShopSession&, const TStockBatch&));

@@ -41,7 +41,9 @@ void SendDuePositions(const TShopSession& session)
 
 std::unique_ptr<servicowebSoap> CentralService(const TShopSession& session)
 {
+    session.Row.RequireCentral();
     TTransferOptions transfer = TWebServiceSettings().Transfer;
+    transfer.Timeout = session.Options.CentralTimeout;
     transfer.IsCancelled = session.Http.Options.IsCancelled;
     return GetservicowebSoap(session.Row.Frame.GetSettings(), transfer);
 }
@@ -52,7 +54,8 @@ bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote, T
     malote.filial = {.codigo = session.Settings.Filial, .contrato = session.Row.Estacao.Contrato, .apelido = ""};
     // In memory, because the bundle holds the access token.
     const QByteArray zip = ZipToMemory({{"mMaloteEcommerce.json", RecordToJson(malote, optional)}});
-    const QString reply = CentralService(session)->SetTorvaleMaloteEcommerceByte(zip);
+    const QString reply =
+        AskCentralService(session, [&](servicowebSoap& central) { return central.SetTorvaleMaloteEcommerceByte(zip); });
     if (!reply.startsWith('0'))
         session.Log("O malote foi recusado: " + reply);
     return reply.startsWith('0');

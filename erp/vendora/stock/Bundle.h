@@ -6,8 +6,22 @@
 #include "erp/foundation/webservice/RecordJson.h"
 #include "erp/vendora/adapters/Shop.h"
 
-/// A client that gives up when the service is stopped.
+/// A client that gives up when the service is stopped. Raises when it is not to be asked any more in this pass.
 std::unique_ptr<servicowebSoap> CentralService(const TShopSession& session);
+
+/// The answer of `ask`, which gets such a client. A call without an answer is the last one of the pass.
+template <std::invocable<servicowebSoap&> TAsk>
+auto AskCentralService(const TShopSession& session, TAsk ask)
+{
+    const std::unique_ptr<servicowebSoap> central = CentralService(session);
+    try {
+        return ask(*central);
+    } catch (const ENoAnswer&) {
+        session.Row.CentralIsSilent = true;
+        session.Row.Memory.CentralWasSilentFor = session.Settings.ID;
+        throw;
+    }
+}
 
 /// Adds the token and the session's branch to a bundle, and sends it. False when it was refused, which is logged.
 bool EnviaMaloteEcommerce(const TShopSession& session, MaloteEcommerce malote,

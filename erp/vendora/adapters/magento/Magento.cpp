@@ -33,9 +33,11 @@ void LinkUnlessKnown(const TShopSession& session, const EcommerceProdutoEstoque&
 
 QString GeraReferenciasMagento(TShopSession& session)
 {
-    QList<EcommerceProdutoEstoque> references = CentralService(session)->GetListaEcommerceProduto(
-        session.Row.Frame.GetSettings().Get(Setting::WebServiceToken), session.Row.Estacao.Contrato,
-        session.Settings.ID, VarToInt(TDAOEcommerceEstoque::UltimaInclusaoReferencia(session)));
+    QList<EcommerceProdutoEstoque> references = AskCentralService(session, [&](servicowebSoap& central) {
+        return central.GetListaEcommerceProduto(session.Row.Frame.GetSettings().Get(Setting::WebServiceToken),
+                                                session.Row.Estacao.Contrato, session.Settings.ID,
+                                                VarToInt(TDAOEcommerceEstoque::UltimaInclusaoReferencia(session)));
+    });
     // In this order, wherever the step ends, the next pass asks for exactly the rest.
     std::ranges::stable_sort(references, {}, &EcommerceProdutoEstoque::codigoInclusao);
     for (const EcommerceProdutoEstoque& reference : references) {

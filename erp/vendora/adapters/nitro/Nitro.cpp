@@ -2,7 +2,7 @@
 
 #include "erp/vendora/adapters/Push.h"
 #include "erp/vendora/adapters/References.h"
-#include "erp/vendora/adapters/nitro/Session.h"
+#include "erp/vendora/adapters/nitro/Feed.h"
 #include "erp/vendora/orders/Mappings.h"
 #include "erp/vendora/stock/Batch.h"
 #include "platform/rtl/Format.h"
@@ -26,14 +26,15 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
 QString ImportaReferenciasNitro(TShopSession& session)
 {
     TNitroSession& nitro = TNitroSession::Of(session);
-    const GetReferencias answer = nitro.Port.get_referencia(session.Settings.Token, nitro.Company,
-                                                            TDAOEcommerceEstoque::UltimaInclusaoReferencia(session));
-    QList<TLink> links;
-    for (const referencia& each : answer.referencias.referencia) {
+    TNumberedFeed feed(session, "NitroReferencia", TDAOEcommerceEstoque::UltimaInclusaoReferencia(session));
+    const GetReferencias answer = nitro.Port.get_referencia(session.Settings.Token, nitro.Company, feed.GetAfter());
+    const auto name = [](const referencia& each) { return Format("Referência %d não vinculada", each.id_inclusao); };
+    feed.Write<referencia>(answer.referencias.referencia, &referencia::id_inclusao, name, [&](const referencia& each) {
         const std::optional<int> produto = nitro.FindProduct(each.id_produto, each.id_cor);
-        links.append({produto ? *produto : VarToInt(each.ref_sku), VarToInt(each.tam_posicao), each.id_inclusao});
-    }
-    WriteLinksAtOnce(session, links);
+        const TLink link{produto ? *produto : VarToInt(each.ref_sku), VarToInt(each.tam_posicao), each.id_inclusao};
+        if (!session.RunUnlessBusy([&] { WriteLink(session, link); }))
+            throw Exception("A posição está sendo alterada no ERP");
+    });
     return {};
 }
 
@@ -57,11 +58,14 @@ setestoque StockMessage(const TNitroSession& nitro, const TStockBatch& batch)
 }
 
 /// Nitro names a refused position as it was sent, which may be by the product's code or by its model's.
-QList<TStockPosition> RefusedPositions(const TStockBatch& batch, const GetErros& answer)
+QList<TStockPosition> RefusedPositions(const TShopSession& session, const TStockBatch& batch, const GetErros& answer)
 {
     std::set<std::tuple<qint64, qint64, qint64>> named;
-    for (const erro& refusal : answer.erros.erro)
+    for (const erro& refusal : answer.erros.erro) {
+        if (!refusal.Unreadable.isEmpty())
+            session.Log("Recusa ilegível da loja -> " + refusal.Unreadable);
         named.emplace(refusal.produto, refusal.cor, refusal.tamanho);
+    }
     QList<TStockPosition> refused = batch.Rows;
     refused.removeIf([&](const TStockPosition& sent) {
         return !named.contains({sent.Modelo, sent.Cor, sent.Tamanho});
@@ -80,7 +84,7 @@ QString EnviaEstoqueLote(TShopSession& session, const TStockBatch& batch)
             Format("mSetEstoque.idEmpresa --> %d mSetEstoque.idFilial --> %d", nitro.Company, nitro.Settings.Filial));
         throw;
     }
-    ConfirmBatch(session, batch, RefusedPositions(batch, answer));
+    ConfirmBatch(session, batch, RefusedPositions(session, batch, answer));
     session.Log("Atualizacao estoque concluida!");
     return "Atualizacao estoque/valor concluida!";
 }
@@ -106,6 +110,7 @@ const TShop Shop{
                      .MailError = "Erro na atualizacao do status -> "},
                     BatchStep([](TShopSession& session) { return AtualizaEstoqueLote(session, EnviaEstoqueLote); })},
     .Open = Open,
+    .OneSilenceEndsRun = true,
 };
 
 TNitroSession::TNitroSession(const TIntegrationRow& row)

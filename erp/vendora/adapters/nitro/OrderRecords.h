@@ -23,6 +23,7 @@ NITRO_WRAPPER(setestoqueArray, QList<setestoque>, estoques)
 
 struct erro {
     qint64 codigo = 0, produto = 0, cor = 0, tamanho = 0;
+    QString Unreadable = {};
 
     SOAP_RECORD(erro, codigo, produto, cor, tamanho)
 };
@@ -31,6 +32,7 @@ NITRO_WRAPPER(GetErros, getListErro, erros)
 
 struct referencia {
     qint64 id_inclusao = 0, id_produto = 0, id_cor = 0, tam_posicao = 0, ref_sku = 0;
+    QString Unreadable = {};
 
     SOAP_RECORD(referencia, id_inclusao, id_produto, id_cor, tam_posicao, ref_sku)
 };
@@ -71,7 +73,7 @@ struct getpedido {
     getitenspedArray itens = {};
     qint64 status = 0, vendedor = 0;
     TXSDecimal vlsub = {}, vldesc = {}, vlfrete = {}, vltot = {};
-    QString guia = {};
+    QString guia = {}, Unreadable = {};
 
     SOAP_RECORD(getpedido, fil, filent, id, cod, ped_idf, clitip, cliinf, clinome, data, itens, status, vendedor, vlsub,
                 vldesc, vlfrete, vltot, guia)

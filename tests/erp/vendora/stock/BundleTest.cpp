@@ -77,6 +77,26 @@ TEST_F(Bundle, TheMarkWaitsForASaleThatIsStillOpen)
     EXPECT_EQ(SentInAPass(), "201 P 2, 101 M 9, 101 G 5");
 }
 
+TEST_F(Bundle, OneSilenceOfTheCentralServiceIsEnoughForAPassAndForOneRow)
+{
+    Options.CentralTimeout = std::chrono::milliseconds(300);
+    Activate(7, "ECO_PLA = 1");
+    Activate(8, "ECO_PLA = 1");
+    const QString list = "GetListaEcommerceProduto";
+    Central.Handle(list, [](const TCentralCall& call) {
+        if (call.Parameter<int>("ecommerce") == 7)
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+        return QList<EcommerceProdutoEstoque>();
+    });
+    Pass();
+    EXPECT_EQ(Central.Calls(list).size(), 1);
+    EXPECT_THAT(Central.Calls(Upload), IsEmpty());
+
+    Pass();
+    EXPECT_EQ(Central.Calls(list).size(), 3);
+    EXPECT_EQ(Central.Calls(Upload).size(), 1);
+}
+
 TEST_F(Bundle, MagentosReferencesComeThroughTheCentralServiceWhateverTheirSizeTexts)
 {
     const auto reference = [](int produto, const QString& tamanho, int inclusao) {

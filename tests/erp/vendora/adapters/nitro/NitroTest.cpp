@@ -4,6 +4,8 @@
 #include "platform/rtl/Format.h"
 #include "tests/support/vendora/TestVendora.h"
 
+#include <QRegularExpression>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -94,7 +96,9 @@ TEST_F(NitroShop, OnePassBringsReferencesAndAnOrderAndSendsStatusAndStock)
         Value("select PED_IDE, PED_NRO, PED_DTE, PED_TOT, PED_FUN, char_length(PED_NOM), PEI_PRO, PEI_TAM, PEI_QTD, "
               "PEI_PRU from PEDIDO, PEDIDOITENS"),
         "5000000001 41 2024-03-20 88.5 3 50 101 2 2 44.25");
-    EXPECT_EQ(LogLinesWith("Item sem produto no ERP: 72").size(), 1);
+    const QString leftOut = "Item sem produto no ERP: 72 (modelo 99, cor 1)";
+    EXPECT_EQ(Value("select PED_OBS from PEDIDO"), leftOut);
+    EXPECT_THAT(LogLinesWith(leftOut), ElementsAre("Pedido 41: " + leftOut));
 
     OnlyStock();
     EXPECT_THAT(CallsOfAPass(), ElementsAre("get_referencia token 7 905", "get_pedido token 7 2 11 0 2"));
@@ -117,6 +121,53 @@ TEST_F(NitroShop, AnOrderThatCannotBeWrittenIsAskedForUntilItIs)
     EXPECT_EQ(CallOfAPass("get_pedido"), "get_pedido token 7 2 11 0 2");
     EXPECT_THAT(Rows("select PED_IDE from PEDIDO order by 1"), ElementsAre("1", "2", "3"));
     EXPECT_EQ(CallOfAPass("get_pedido"), "get_pedido token 7 2 13 0 2");
+}
+
+TEST_F(NitroShop, AValueThatCannotBeReadCostsOnlyItsOwnRecord)
+{
+    const auto order = [](int id, const QString& odd) {
+        return Format("<item><id>%0:d</id><cod>%0:d0</cod><clitip>CPF</clitip>%1:s<ped_idf>1%0:d</ped_idf></item>", id,
+                      odd);
+    };
+    Shop.Play(Answer("get_pedido", "<pedidos><pedido>" + order(1, "<data>2024-03-20</data>") +
+                                       order(2, "<data>0000-00-00</data>") +
+                                       order(3, "<itens><item><item><vlunit>10,00</vlunit></item></item></itens>") +
+                                       order(4, "<vendedor>Ana</vendedor>") + order(5, "") + "</pedido></pedidos>"));
+    const auto reference = [](int id, const QString& sku) {
+        return Format("<item><id_inclusao>%d</id_inclusao><tam_posicao>1</tam_posicao><ref_sku>%s</ref_sku></item>", id,
+                      sku);
+    };
+    Shop.Play(Answer("get_referencia", "<referencias><referencia>" + reference(904, "7891234567895") +
+                                           reference(906, "201") + reference(905, "x") +
+                                           "</referencia></referencias>"));
+    Pass();
+    EXPECT_THAT(Rows("select PED_IDE from PEDIDO order by 1"), ElementsAre("1", "5"));
+    EXPECT_EQ(Log().filter(QRegularExpression("^Pedido [234]0 não importado -> ")).size(), 3);
+    EXPECT_EQ(Value("select ECE_PRO from ECOMMERCEESTOQUE where ECE_IDI > 903"), "201");
+    EXPECT_EQ(Log().filter(QRegularExpression("^Referência 90[45] não vinculada -> ")).size(), 2);
+
+    Restart();
+    EXPECT_THAT(CallsOfAPass().mid(0, 2), ElementsAre("get_referencia token 7 903", "get_pedido token 7 2 11 0 2"));
+    OnlyStock();
+    Pass();
+    EXPECT_THAT(CallsOfAPass().mid(0, 2), ElementsAre("get_referencia token 7 906", "get_pedido token 7 2 15 0 2"));
+}
+
+TEST_F(NitroShop, AfterACallWithoutAnAnswerTheNextPassBeginsBehindIt)
+{
+    Options.ShopTimeout = std::chrono::milliseconds(100);
+    const auto operations = [&] {
+        QStringList names;
+        for (const QString& call : CallsOfAPass())
+            names << call.section(' ', 0, 0);
+        return names.join(' ');
+    };
+    Shop.Play("> POST /*\n~ <tns:get_referencia\n< wait");
+    EXPECT_EQ(operations(), "get_referencia");
+    EXPECT_EQ(operations(), "get_pedido set_pedido set_estoque get_referencia");
+    Shop.Play(Answer("get_referencia", ""));
+    EXPECT_EQ(operations(), "get_pedido get_referencia");
+    EXPECT_EQ(operations(), "get_referencia get_pedido");
 }
 
 TEST_F(NitroShop, ProvisionalNumbersAreReplacedInThisShopsOrdersOnly)
@@ -164,6 +215,34 @@ TEST_F(NitroShop, ASaleThatCommitsAfterALaterOneHasItsStockSent)
     till->Commit();
     EXPECT_TRUE(CallOfAPass("set_estoque").contains("201 1 1 2 "));
     EXPECT_EQ(CallOfAPass("set_estoque"), "");
+}
+
+TEST_F(NitroShop, WhileAChangeIsOpenLimitedBatchesGoRound)
+{
+    OnlyStock();
+    Run("update ECOMMERCE set ECO_QRT = 2; delete from ECOMMERCEESTOQUE where ECE_ECO = 7");
+    Erp->ExecSQL("execute block as declare N integer = 1; begin while (N <= 7) do begin "
+                 "update or insert into PRODUTO (PRO_COD, PRO_MDL, PRO_COR) values (:N, 10, 1); "
+                 "insert into ECOMMERCEESTOQUE (ECE_ECO, ECE_PRO, ECE_TAM) values (7, :N, 2); N = N + 1; end end");
+    const auto sent = [&] {
+        QStringList products;
+        for (const QString& position :
+             CallOfAPass("set_estoque").section(' ', 4).split(QRegularExpression(" (?=\\d+ 1 2 )")))
+            products << position.section(' ', 0, 0);
+        return products.join(' ');
+    };
+    const auto productCard = Firebird.Connect(Path);
+    productCard->StartTransaction();
+    productCard->ExecSQL("update ECOMMERCEESTOQUE set ECE_IDI = 1 where ECE_ECO = 7 and ECE_PRO = 3");
+    EXPECT_EQ(sent(), "1 2");
+    EXPECT_EQ(sent(), "3 4");
+    Run("update ECOMMERCEESTOQUE set ECE_IDI = 1 where ECE_ECO = 7 and ECE_PRO = 1");
+    for (const char* expected : {"5 6", "7 1", "2 3"})
+        EXPECT_EQ(sent(), expected);
+
+    productCard->Commit();
+    for (const char* expected : {"2 4", "5 6", "7 3", "1"})
+        EXPECT_EQ(sent(), expected);
 }
 
 TEST_F(NitroShop, PricesFollowTheListTheSizeAndTheCurrency)
