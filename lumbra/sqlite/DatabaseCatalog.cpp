@@ -3,12 +3,11 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/logging/Logging.h"
 #include "lumbra/sql/Parser.h"
+#include "lumbra/sqlite/ShadowTables.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
 #include <QCollator>
-
-#include <span>
 
 namespace {
 
@@ -16,24 +15,6 @@ namespace {
 const QString NameIs = "name = ? collate nocase";
 const QString NotSystem = " and substr(lower(name), 1, 7) <> 'sqlite_'";
 const QStringList CatalogTables = {"sqlite_master", "sqlite_temp_master"};
-const QStringList FtsModules = {"fts3", "fts4", "fts5"};
-
-struct TShadowSuffix {
-    QString Suffix;
-    QStringList Modules;
-};
-
-const TShadowSuffix FtsSuffixes[] = {
-    {"_content", FtsModules},
-    {"_segdir", {"fts3", "fts4"}},
-    {"_segments", {"fts3", "fts4"}},
-    {"_stat", {"fts4"}},
-    {"_docsize", {"fts4", "fts5"}},
-    {"_config", {"fts5"}},
-    {"_data", {"fts5"}},
-    {"_idx", {"fts5"}},
-};
-const TShadowSuffix RtreeSuffixes[] = {{"_node", {"rtree"}}, {"_rowid", {"rtree"}}, {"_parent", {"rtree"}}};
 
 bool IsTemp(const QString& schema)
 {
@@ -55,13 +36,16 @@ QString SchemaOfObject(const QString& ownerName, const QString& objectName)
     return SplitQualifiedName(ownerName.isEmpty() ? objectName : ownerName).Schema;
 }
 
-bool IsShadowTable(TDLSQLiteDatabase& database, const QString& tableName, std::span<const TShadowSuffix> suffixes)
+/// The module of the virtual table that keeps its data there; empty for any other table.
+QString ModuleOfShadowTable(TDLSQLiteDatabase& database, const QString& tableName)
 {
     const TQualifiedName table = SplitQualifiedName(tableName);
-    return std::any_of(suffixes.begin(), suffixes.end(), [&](const TShadowSuffix& shadow) {
-        return EndsText(shadow.Suffix, table.Name) && shadow.Modules.contains(database.GetModuleName(QuoteName(
-                                                          table.Schema, table.Name.chopped(shadow.Suffix.size()))));
-    });
+    const std::optional<TShadowName> shadow = SplitShadowName(table.Name);
+    const QStringList modules = shadow ? ModulesWithShadow(shadow->Ending) : QStringList();
+    if (modules.isEmpty())
+        return {};
+    const QString module = database.GetModuleName(QuoteName(table.Schema, shadow->VirtualTable));
+    return modules.contains(module) ? module : QString();
 }
 
 /// The tokens that follow the first occurrence of a keyword; a quoted name is never taken for it.
@@ -279,19 +263,20 @@ QString TDLSQLiteDatabase::GetModuleName(const QString& tableName)
 
 bool TDLSQLiteDatabase::IsFtsVirtualTable(const QString& tableName)
 {
-    return FtsModules.contains(GetModuleName(tableName));
+    return IsFtsModule(GetModuleName(tableName));
 }
 
 bool TDLSQLiteDatabase::IsFtsShadowTable(const QString& tableName)
 {
     const auto trace = TLogging::BeginProc("TDLSQLiteDatabase.IsFtsShadowTable");
-    return IsShadowTable(*this, tableName, FtsSuffixes);
+    return IsFtsModule(ModuleOfShadowTable(*this, tableName));
 }
 
 bool TDLSQLiteDatabase::IsRtreeShadowTable(const QString& tableName)
 {
     const auto trace = TLogging::BeginProc("TDLSQLiteDatabase.IsRtreeShadowTable");
-    return IsShadowTable(*this, tableName, RtreeSuffixes);
+    const QString module = ModuleOfShadowTable(*this, tableName);
+    return !module.isEmpty() && !IsFtsModule(module);
 }
 
 bool TDLSQLiteDatabase::CanModifyTable(const QString& tableName)

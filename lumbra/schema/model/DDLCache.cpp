@@ -3,29 +3,10 @@
 #include "lumbra/binding/Progress.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/ShadowTables.h"
 #include "platform/rtl/Localize.h"
 
 namespace {
-
-struct TShadowSuffix {
-    QStringView Suffix;
-    /// Between blanks.
-    QStringView Modules;
-};
-
-constexpr TShadowSuffix ShadowSuffixes[] = {
-    {u"_content", u" fts3 fts4 fts5 "},
-    {u"_segdir", u" fts3 fts4 "},
-    {u"_segments", u" fts3 fts4 "},
-    {u"_stat", u" fts4 "},
-    {u"_docsize", u" fts4 fts5 "},
-    {u"_config", u" fts5 "},
-    {u"_data", u" fts5 "},
-    {u"_idx", u" fts5 "},
-    {u"_node", u" rtree rtree_i32 "},
-    {u"_rowid", u" rtree rtree_i32 "},
-    {u"_parent", u" rtree rtree_i32 "},
-};
 
 TDDLItemType ItemTypeOf(const QString& type, const QString& sql)
 {
@@ -42,6 +23,18 @@ QString MasterTableSQL(const QString& name)
 {
     return "CREATE TABLE " + name +
            "(\r\n    type TEXT,\r\n    name TEXT,\r\n    tbl_name TEXT,\r\n    rootpage INTEGER,\r\n    sql TEXT)";
+}
+
+/// Empty where the library is too old to tell.
+QStringList ListShadowTables(TDLSQLiteDatabase& database, const QString& databaseName)
+{
+    QStringList names;
+    const TRecordSet tables = database.GetRecordSet("pragma " + QuoteName(databaseName) + ".table_list");
+    for (qsizetype row = 0; row < tables.GetRecordCount(); ++row) {
+        if (tables.GetValueByName(row, "type") == u"shadow")
+            names.append(tables.GetValueByName(row, "name"));
+    }
+    return names;
 }
 
 bool SameItems(const QList<const TDDLItem*>& a, const QList<const TDDLItem*>& b)
@@ -63,9 +56,8 @@ bool TDDLItem::IsSystem() const
 
 bool TDDLItem::Equals(const TDDLItem& other) const
 {
-    return SQL == other.SQL && DatabaseName == other.DatabaseName && IsFtsShadow == other.IsFtsShadow &&
-           IsRtreeShadow == other.IsRtreeShadow && SameItems(Indexes, other.Indexes) &&
-           SameItems(Triggers, other.Triggers);
+    return SQL == other.SQL && DatabaseName == other.DatabaseName && IsShadow == other.IsShadow &&
+           SameItems(Indexes, other.Indexes) && SameItems(Triggers, other.Triggers);
 }
 
 TStoredObject TDDLItem::GetStoredObject() const
@@ -83,12 +75,11 @@ TDDLInternalCache::TDDLInternalCache(TDLSQLiteDatabase& database) : FDatabaseNam
     for (const QString& name : std::as_const(FDatabaseNames))
         ReadDatabase(database, name);
     // Only now, because a temporary trigger may sit on a table of any schema.
-    for (TDDLItem& item : FItems) {
+    for (const TDDLItem& item : FItems) {
         if (!item.IsTableOrView())
             Attach(item);
-        else if (item.ItemType == TDDLItemType::Table)
-            DetectShadowTable(item);
     }
+    DetectShadowTables(database);
 }
 
 void TDDLInternalCache::ReadDatabase(TDLSQLiteDatabase& database, const QString& databaseName)
@@ -140,14 +131,22 @@ void TDDLInternalCache::Attach(const TDDLItem& item)
                                  QuoteNameIfNeeded(item.TableName), item.GetShortName()));
 }
 
-void TDDLInternalCache::DetectShadowTable(TDDLItem& table) const
+void TDDLInternalCache::DetectShadowTables(TDLSQLiteDatabase& database)
 {
-    for (const TShadowSuffix& shadow : ShadowSuffixes) {
-        if (!EndsText(shadow.Suffix, table.Name))
+    QHash<QString, QStringList> shadowsOf;
+    for (TDDLItem& table : FItems) {
+        const std::optional<TShadowName> name = SplitShadowName(table.Name);
+        const TDDLItem* owner =
+            name && table.ItemType == TDDLItemType::Table ? Find({table.DatabaseName, name->VirtualTable}) : nullptr;
+        if (!owner || owner->ModuleName.isEmpty())
             continue;
-        const TDDLItem* base = Find({table.DatabaseName, table.Name.chopped(shadow.Suffix.size())});
-        if (base && shadow.Modules.contains(u' ' + LowerCase(base->ModuleName) + u' '))
-            (StartsText(u"fts", base->ModuleName) ? table.IsFtsShadow : table.IsRtreeShadow) = true;
+        table.IsShadow = ModulesWithShadow(name->Ending).contains(LowerCase(owner->ModuleName));
+        if (table.IsShadow)
+            continue;
+        // SQLite looks at every view for this answer, so it is asked only where it may matter.
+        if (!shadowsOf.contains(table.DatabaseName))
+            shadowsOf.insert(table.DatabaseName, ListShadowTables(database, table.DatabaseName));
+        table.IsShadow = shadowsOf[table.DatabaseName].contains(table.Name);
     }
 }
 

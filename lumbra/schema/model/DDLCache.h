@@ -34,8 +34,8 @@ struct TDDLItem {
 
     /// Of a virtual table.
     QString ModuleName = {};
-    bool IsFtsShadow = false;
-    bool IsRtreeShadow = false;
+    /// A virtual table keeps its data in it.
+    bool IsShadow = false;
     QList<const TDDLItem*> Indexes = {};
     QList<const TDDLItem*> Triggers = {};
 };
@@ -60,7 +60,7 @@ private:
     void AddItem(TDDLItem item);
     TDDLItem* FindOwner(const TDDLItem& item) const;
     void Attach(const TDDLItem& item);
-    void DetectShadowTable(TDDLItem& table) const;
+    void DetectShadowTables(TDLSQLiteDatabase& database);
 
     QStringList FDatabaseNames;
     std::deque<TDDLItem> FItems;

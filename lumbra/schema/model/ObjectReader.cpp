@@ -298,7 +298,7 @@ void ReadObject(TSQLiteTableInfo& table, const TDDLItem& row, TDLSQLiteDatabase&
 {
     TReading reading(table, row);
     table.SetTableName(row.GetShortName());
-    table.SetIsShadow(row.IsFtsShadow || row.IsRtreeShadow);
+    table.SetIsShadow(row.IsShadow);
     table.SetIsTemporary(IsTempSchema(row.DatabaseName));
     table.SetIsSystemTable(row.IsSystem());
     if (!reading.Try([&] { ParseTableSQL(table); }))
