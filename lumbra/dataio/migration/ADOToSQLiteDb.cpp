@@ -69,10 +69,14 @@ void TADOToSQLiteDb::Execute()
     RunAndReport(FOptions, [this] {
         CheckDistinctNames();
         WriteToDestination(DestDatabase(), FOptions, [this] {
+            QList<TQualifiedName> writtenTables;
             for (const TObjectOption& option : FOptions.ObjectOptions) {
                 StopIfAborted();
                 TransferTable(option);
+                writtenTables.append({MainSchemaName, DestTableName(TableOf(option))});
             }
+            for (const QString& index : RebuildIndexesOver(DestDatabase(), writtenTables))
+                DoLog("Could not rebuild a full-text index", index);
         });
     });
 }
@@ -106,6 +110,7 @@ void TADOToSQLiteDb::TransferTable(const TObjectOption& option)
     }
     if (option.IncludeStructure)
         CreateTable(table);
+    const TTriggersOff triggersOff(DestDatabase());
     if (FOptions.EmptyDestination) {
         DoLog("Empty table", table.GetName());
         DestDatabase().Execute(GenerateDeleteAllSQL({}, DestTableName(table)));

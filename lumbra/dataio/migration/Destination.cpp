@@ -1,6 +1,10 @@
 #include "lumbra/dataio/migration/Destination.h"
 
+#include "lumbra/dataio/migration/TransferPlan.h"
+#include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/items/SQLGen.h"
+#include "lumbra/schema/items/SQLText.h"
+#include "lumbra/schema/model/VirtualTables.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Guard.h"
@@ -61,6 +65,45 @@ TChangesUnannounced::TChangesUnannounced(TDLSQLiteDatabase& database) : FDatabas
 TChangesUnannounced::~TChangesUnannounced()
 {
     Guard([this] { FDatabase.EnableChangeNotifications(); });
+}
+
+TTriggersOff::TTriggersOff(TDLSQLiteDatabase& database)
+    : FDatabase(database), FSwitch(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, false)
+{
+    // From 3.35 on, the switch spares temporary triggers.
+    const TRecordSet triggers =
+        FDatabase.GetRecordSet("select name, sql from sqlite_temp_master where type = 'trigger'");
+    for (const QStringList& trigger : triggers.GetRecs()) {
+        const QString name = QuoteName(TempSchemaName, trigger.front());
+        FDatabase.Execute("DROP TRIGGER " + name);
+        FTemporaryTriggers.append(WithCreatedName(trigger.back(), "IF NOT EXISTS " + name));
+    }
+}
+
+TTriggersOff::~TTriggersOff()
+{
+    for (const QString& trigger : std::as_const(FTemporaryTriggers))
+        Guard([&] { FDatabase.ExecuteNext(*FDatabase.PrepareSQL(trigger)); });
+}
+
+QStringList RebuildIndexesOver(TDLSQLiteDatabase& database, const QList<TQualifiedName>& writtenTables,
+                               const QList<TQualifiedName>& freshIndexes)
+{
+    QStringList failures;
+    if (writtenTables.isEmpty())
+        return failures;
+    const TDDLInternalCache schema(database);
+    for (const TDDLItem& item : schema.Items()) {
+        const TQualifiedName name = item.GetQualifiedName();
+        if (item.ItemType != TDDLItemType::VirtualTable || freshIndexes.contains(name) ||
+            !IsIndexOver(database, name, writtenTables))
+            continue;
+        const QString objection =
+            Objection([&] { database.RunInSavepoint([&] { database.Execute(FtsRebuildSQL(name)); }); });
+        if (!objection.isEmpty())
+            failures.append(Format("%s (%s)", DisplayName(name), objection));
+    }
+    return failures;
 }
 
 TClass TBaseDatabaseToSQLite::SourceClass() const

@@ -2,7 +2,9 @@
 
 // What the services share whose destination is a SQLite database.
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/dataio/migration/DataMigration.h"
+#include "lumbra/sqlite/ConfigScope.h"
 
 class TDLSQLiteDatabase;
 
@@ -24,6 +26,24 @@ public:
 private:
     TDLSQLiteDatabase& FDatabase;
 };
+
+/// While it lives, none of the connection's triggers fires: what they would do stands in the rows that arrive.
+class TTriggersOff {
+public:
+    Q_DISABLE_COPY_MOVE(TTriggersOff)
+    explicit TTriggersOff(TDLSQLiteDatabase& database);
+    ~TTriggersOff();
+
+private:
+    TDLSQLiteDatabase& FDatabase;
+    TConfigScope FSwitch;
+    QStringList FTemporaryTriggers;
+};
+
+/// Rebuilds the full-text indexes over these tables, whose rows have been written while no trigger told the indexes,
+/// but for the fresh ones. Answers those that SQLite cannot rebuild, with its reasons.
+QStringList RebuildIndexesOver(TDLSQLiteDatabase& database, const QList<TQualifiedName>& writtenTables,
+                               const QList<TQualifiedName>& freshIndexes = {});
 
 /// The pair "any database to SQLite" in the registry. It transfers nothing itself.
 class TBaseDatabaseToSQLite : public TDataMigrationService {

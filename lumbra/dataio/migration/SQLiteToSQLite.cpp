@@ -3,6 +3,7 @@
 #include "lumbra/dataio/migration/Destination.h"
 #include "lumbra/dataio/migration/StoredLiterals.h"
 #include "lumbra/schema/items/SQLGen.h"
+#include "lumbra/schema/items/SQLText.h"
 #include "lumbra/schema/model/Metadata.h"
 #include "lumbra/schema/model/VirtualTables.h"
 #include "platform/rtl/Guard.h"
@@ -113,19 +114,46 @@ void TSQLiteToSQLite::TransferObjects(const QList<TPlannedObject>& plan)
     const int count = int(plan.size());
     int done = 0;
 
+    FWrittenTables.clear();
+    FLeftOut.clear();
     TransferDatabaseProperties();
     OnProgress(this, done, count);
     forEachObject([&](const TPlannedObject& object) {
-        TransferStructure(object);
-        if (object.Kind == TObjectKind::VirtualTable)
-            TransferVirtualRows(object);
+        if (object.Kind != TObjectKind::VirtualTable)
+            TransferStructure(object);
+        else if (!object.IsIndex)
+            TransferVirtualTable(object);
+    });
+    WriteRows([&] {
+        forEachObject([&](const TPlannedObject& object) {
+            if (object.Kind == TObjectKind::Table)
+                TransferRows(object);
+            OnProgress(this, ++done, count);
+        });
     });
     forEachObject([&](const TPlannedObject& object) {
-        TransferRows(object);
-        OnProgress(this, ++done, count);
+        if (object.IsIndex)
+            TransferVirtualTable(object);
     });
     forEachObject([&](const TPlannedObject& object) { CreateTriggers(object); });
+    for (const QString& table : std::as_const(FLeftOut))
+        DoLog("Left out a virtual table that SQLite cannot make again", table);
     OnProgress(this, 100, 100);
+}
+
+void TSQLiteToSQLite::LeaveOut(const TPlannedObject& table, const QString& reason)
+{
+    FLeftOut.append(Format("%s (%s)", DisplayName(table.Name), reason));
+}
+
+void TSQLiteToSQLite::TransferVirtualTable(const TPlannedObject& table)
+{
+    if (!table.Objection.isEmpty())
+        return LeaveOut(table, table.Objection);
+    MakeVirtualTable(table, [&] {
+        TransferStructure(table);
+        TransferVirtualRows(table);
+    });
 }
 
 void TSQLiteToSQLite::RunStep(const char* caption, const char* logText, const TQualifiedName& object,
@@ -157,8 +185,10 @@ void TSQLiteToSQLite::TransferStructure(const TPlannedObject& object)
     if (!object.IsCreated())
         return;
     const TStepTexts& texts = TextsFor(object.Kind);
-    if (GetOptions().DropDestination)
+    if (GetOptions().DropDestination) {
+        FWrittenTables.append(object.Name);
         RunStep(texts.Drop, texts.Drop, object.Name, {DropSQL(object)});
+    }
     RunStep(texts.Structure, texts.Create, object.Name, {object.CreateSQL});
     RunStep(nullptr, "Create indexes", object.Name, object.IndexSQL);
     if (object.Kind == TObjectKind::VirtualTable && IsFts5Table(SourceDatabase(), object.Name))
@@ -185,12 +215,16 @@ TPlannedRows TSQLiteToSQLite::RowsOf(const TPlannedObject& table)
 
 void TSQLiteToSQLite::TransferVirtualRows(const TPlannedObject& table)
 {
-    if (!table.IncludeData && !GetOptions().EmptyDestination)
+    // No trigger has told an index what became of its rows.
+    const bool isStale = table.IsIndex && IsIndexOver(SourceDatabase(), table.Name, FWrittenTables);
+    if (!table.IncludeData && !GetOptions().EmptyDestination && !isStale)
         return;
     const TPlannedRows rows = RowsOf(table);
     if (rows.Way == TPlannedRows::TWay::Unreadable && table.IncludeData)
         DoLog("The rows of a full-text table without content cannot be read and are not copied",
               DisplayName(table.Name));
+    if (rows.Way == TPlannedRows::TWay::Rebuild && (table.IncludeData || isStale))
+        RunStep("Table data", "Rebuild full-text index", table.Name, {FtsRebuildSQL(table.Name)});
     if (rows.Way != TPlannedRows::TWay::Copy)
         return;
     EmptyTable(table);
@@ -200,30 +234,27 @@ void TSQLiteToSQLite::TransferVirtualRows(const TPlannedObject& table)
 
 void TSQLiteToSQLite::TransferRows(const TPlannedObject& table)
 {
-    if (table.Kind == TObjectKind::Table)
-        EmptyTable(table);
+    EmptyTable(table);
     if (!table.IncludeData)
         return;
-    const TPlannedRows rows = RowsOf(table);
-    if (rows.Way == TPlannedRows::TWay::Rebuild)
-        RunStep("Table data", "Rebuild full-text index", table.Name, {FtsRebuildSQL(table.Name)});
-    if (table.Kind != TObjectKind::Table)
-        return;
-    CopyTableData(table.Name, rows);
+    CopyTableData(table.Name, RowsOf(table));
     if (GetOptions().PreserveRowID && table.KeepsKey)
         CopySequence(table.Name);
 }
 
 void TSQLiteToSQLite::EmptyTable(const TPlannedObject& table)
 {
+    if (!GetOptions().EmptyDestination)
+        return;
     const char* text = TextsFor(table.Kind).Empty;
-    if (GetOptions().EmptyDestination)
-        RunStep(text, text, table.Name, {GenerateDeleteAllSQL(table.Name.Schema, table.Name.Name)});
+    FWrittenTables.append(table.Name);
+    RunStep(text, text, table.Name, {GenerateDeleteAllSQL(table.Name.Schema, table.Name.Name)});
 }
 
 void TSQLiteToSQLite::CopyTableData(const TQualifiedName& table, const TPlannedRows& rows)
 {
     DoLog("Copy data");
+    FWrittenTables.append(table);
     TDLSQLiteDatabase& source = SourceDatabase();
     const QString shownName = DisplayName(table);
     const qint64 total = source.GetStringValue("select count(*) from " + QuoteName(table)).toLongLong();
@@ -265,6 +296,18 @@ void TSQLiteToSQLite::CopySequence(const TQualifiedName& table)
 
 void TSQLiteToSQLite::CreateTriggers(const TPlannedObject& object)
 {
-    const QStringList drops = GetOptions().DropDestination ? object.DropTriggerSQL : QStringList();
-    RunStep(TextsFor(object.Kind).Triggers, "Create triggers", object.Name, drops + object.TriggerSQL);
+    QStringList statements;
+    if (!object.IsCreated())
+        statements = MissingTriggers(object);
+    else
+        std::ranges::transform(object.Triggers, std::back_inserter(statements), &TPlannedTrigger::SQL);
+    RunStep(TextsFor(object.Kind).Triggers, "Create triggers", object.Name, statements);
+}
+
+QStringList TSQLiteToSQLite::MissingTriggers(const TPlannedObject& object)
+{
+    QStringList statements;
+    for (const TPlannedTrigger& trigger : object.Triggers)
+        statements.append(WithCreatedName(trigger.SQL, "IF NOT EXISTS " + QuoteName(trigger.Name.Schema)));
+    return statements;
 }

@@ -1,6 +1,8 @@
 #include "lumbra/dataio/migration/SQLiteToSQLiteDb.h"
 
 #include "lumbra/dataio/migration/Destination.h"
+#include "lumbra/schema/design/Dependants.h"
+#include "lumbra/schema/items/Identifier.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Localize.h"
 
@@ -35,7 +37,12 @@ void TSQLiteToSQLiteDb::Execute()
     RunAndReport(FOptions, [this] {
         const QList<TPlannedObject> plan = Plan();
         CheckDistinctFiles(plan);
-        WriteToDestination(DestDatabase(), FOptions, [&] { TransferObjects(plan); });
+        WriteToDestination(DestDatabase(), FOptions, [&] {
+            FFreshIndexes.clear();
+            TransferObjects(plan);
+            for (const QString& index : RebuildIndexesOver(DestDatabase(), WrittenTables(), FFreshIndexes))
+                DoLog("Could not rebuild a full-text index", index);
+        });
     });
 }
 
@@ -49,6 +56,38 @@ void TSQLiteToSQLiteDb::CheckDistinctFiles(const QList<TPlannedObject>& plan) co
             throw Exception(Localize("%s cannot be transferred: its source and its destination are the same file.",
                                      DisplayName(object.Name)));
     }
+}
+
+void TSQLiteToSQLiteDb::MakeVirtualTable(const TPlannedObject& table, const std::function<void()>& make)
+{
+    const QString name = QuoteName(table.Name);
+    // One that stands in the way is no fault of SQLite's, and fails the transfer as any other table would.
+    if (table.IsCreated() && !FOptions.DropDestination && DestDatabase().TableExists(name))
+        return make();
+    const QString objection = Objection([&] { DestDatabase().RunInSavepoint(make); });
+    if (!objection.isEmpty())
+        LeaveOut(table, objection);
+    else if (table.IsIndex)
+        FFreshIndexes.append(table.Name);
+}
+
+void TSQLiteToSQLiteDb::WriteRows(const std::function<void()>& write)
+{
+    const TTriggersOff triggersOff(DestDatabase());
+    write();
+}
+
+QStringList TSQLiteToSQLiteDb::MissingTriggers(const TPlannedObject& object)
+{
+    const QString owner = QuoteName(object.Name);
+    QStringList statements;
+    for (const TPlannedTrigger& trigger : object.Triggers) {
+        const QStringList standing = IsTempSchema(trigger.Name.Schema) ? DestDatabase().GetTemporaryTriggerNames(owner)
+                                                                       : DestDatabase().GetTriggerNames(owner);
+        if (!standing.contains(QuoteNameIfNeeded(trigger.Name.Name), Qt::CaseInsensitive))
+            statements.append(trigger.SQL);
+    }
+    return statements;
 }
 
 void TSQLiteToSQLiteDb::ExecuteSQL(const QString& statement)

@@ -13,10 +13,14 @@ public:
 protected:
     void ExecuteSQL(const QString& statement) override;
     TRowSink BeginRows(const TQualifiedName& table, const TPlannedRows& rows, qint64 rowCount) override;
+    void MakeVirtualTable(const TPlannedObject& table, const std::function<void()>& make) override;
+    void WriteRows(const std::function<void()>& write) override;
+    QStringList MissingTriggers(const TPlannedObject& object) override;
 
 private:
     TDLSQLiteDatabase& DestDatabase() const;
     void CheckDistinctFiles(const QList<TPlannedObject>& plan) const;
 
     TSQLiteToSQLiteOptions FOptions;
+    QList<TQualifiedName> FFreshIndexes;
 };

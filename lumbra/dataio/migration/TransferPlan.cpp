@@ -1,5 +1,6 @@
 #include "lumbra/dataio/migration/TransferPlan.h"
 
+#include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/items/SQLGen.h"
 #include "lumbra/schema/items/SQLText.h"
@@ -59,11 +60,11 @@ public:
             object.CreateSQL = object.KeepsKey ? InSchema(stored->SQL, object.Name.Schema) : BareTableSQL(dest);
             object.IndexSQL = Statements(IndexesOf(dest), IndexesOf(source), *stored, stored->Indexes);
         }
-        object.TriggerSQL = Statements(TriggersOf(dest), TriggersOf(source), *stored, stored->Triggers);
-        if (!option.IncludeStructure && TriggersOf(dest)) {
-            for (const TBaseTriggerInfo* trigger : ItemsAs<TBaseTriggerInfo>(TriggersOf(dest)))
-                object.DropTriggerSQL.append(DropTriggerSQL(*trigger, object.Name.Schema));
-        }
+        const QStringList triggers = Statements(TriggersOf(dest), TriggersOf(source), *stored, stored->Triggers);
+        for (qsizetype index = 0; index < triggers.size(); ++index)
+            object.Triggers.append(
+                {TriggerName(*ItemsAs<TBaseTriggerInfo>(TriggersOf(dest))[index], object.Name.Schema),
+                 triggers[index]});
         return object;
     }
 
@@ -84,10 +85,9 @@ private:
         return GenerateSQLiteCreateTableSQL(*table, TConstraints::LeaveOut);
     }
 
-    static QString DropTriggerSQL(const TBaseTriggerInfo& trigger, const QString& schema)
+    static TQualifiedName TriggerName(const TBaseTriggerInfo& trigger, const QString& schema)
     {
-        return "DROP TRIGGER IF EXISTS " +
-               QuoteName(trigger.GetIsTemporary() ? TempSchemaName : schema, UnquoteIdentifier(trigger.GetName()));
+        return {trigger.GetIsTemporary() ? TempSchemaName : schema, UnquoteIdentifier(trigger.GetName())};
     }
 
     /// For the indexes or triggers that are left in the copy.
@@ -109,6 +109,17 @@ private:
 
     TDDLInternalCache FCatalog;
 };
+
+/// A full-text table may need a content table that is gone, or another program's tokenizer or functions.
+QString FindObjection(TDLSQLiteDatabase& source, const TPlannedObject& table)
+{
+    return Objection([&] {
+        source.CheckValidSQL("select * from " + QuoteName(table.Name));
+        // Only this reads all that the index is built from.
+        if (table.IsIndex)
+            source.GetStringValue("select count(*) from " + QuoteName(table.Name));
+    });
+}
 
 TPlannedRows PlanVirtualRows(TDLSQLiteDatabase& source, const TQualifiedName& table, TRowIDs rowIDs)
 {
@@ -136,12 +147,23 @@ QList<TPlannedObject> PlanTransfer(TDLSQLiteDatabase& source, const TObjectOptio
     QList<TPlannedObject> plan;
     for (const TObjectOption* option : SortObjectOptions(options))
         plan.append(planner.Plan(*option));
-    // FTS4 reads the columns of its content table when it is created, and the model knows no such reference.
-    std::stable_partition(plan.begin(), plan.end(), [&](const TPlannedObject& object) {
-        return object.Kind != TObjectKind::VirtualTable ||
-               FtsOption(source, object.Name, u"content").value_or("").isEmpty();
-    });
+    for (TPlannedObject& object : plan) {
+        if (object.Kind != TObjectKind::VirtualTable)
+            continue;
+        object.IsIndex = !FtsOption(source, object.Name, u"content").value_or("").isEmpty();
+        object.Objection = FindObjection(source, object);
+    }
     return plan;
+}
+
+bool IsIndexOver(TDLSQLiteDatabase& database, const TQualifiedName& index, const QList<TQualifiedName>& tables)
+{
+    const TQualifiedName content{index.Schema, FtsOption(database, index, u"content").value_or("")};
+    const auto isContent = [&](const TQualifiedName& table) {
+        return SameText(table.Schema, content.Schema) &&
+               (SameText(table.Name, content.Name) || database.ViewExists(QuoteName(content)));
+    };
+    return !content.Name.isEmpty() && std::ranges::any_of(tables, isContent);
 }
 
 TPlannedRows PlanRows(TDLSQLiteDatabase& source, const TPlannedObject& table, TRowIDs rowIDs)

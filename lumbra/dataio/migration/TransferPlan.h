@@ -6,6 +6,12 @@ class TDLSQLiteDatabase;
 
 enum class TObjectKind { Table, VirtualTable, View };
 
+struct TPlannedTrigger {
+    /// With the schema of its own, which is another one for a temporary trigger.
+    TQualifiedName Name;
+    QString SQL;
+};
+
 /// What a transfer from SQLite does with one object. It holds texts only: while the window breathes, the source's
 /// model may refresh and free its items.
 struct TPlannedObject {
@@ -14,12 +20,14 @@ struct TPlannedObject {
     /// Empty when the structure is not wanted; there are no indexes then.
     QString CreateSQL = {};
     QStringList IndexSQL = {};
-    QStringList TriggerSQL = {};
-    /// Makes room for those triggers on an object that stays.
-    QStringList DropTriggerSQL = {};
+    QList<TPlannedTrigger> Triggers = {};
     bool IncludeData = false;
     /// The table is created as it stands in the source, with AUTOINCREMENT if it has that.
     bool KeepsKey = false;
+    /// A full-text table over the rows of another one, which must have arrived before it is made.
+    bool IsIndex = false;
+    /// Why SQLite cannot read a virtual table, or build its index. It can't be made again then.
+    QString Objection = {};
 
     bool IsCreated() const { return !CreateSQL.isEmpty(); }
 };
@@ -32,7 +40,7 @@ QList<TPlannedObject> PlanTransfer(TDLSQLiteDatabase& source, const TObjectOptio
 struct TPlannedRows {
     enum class TWay {
         Copy,
-        /// A full-text table that indexes another table's rows, which must have arrived first.
+        /// A full-text table that indexes another table's rows.
         Rebuild,
         /// A full-text table without content.
         Unreadable,
@@ -45,6 +53,9 @@ struct TPlannedRows {
     /// One of them is missing from an INSERT that names no columns.
     bool HasHiddenColumn = false;
 };
+
+/// Whether a full-text table indexes rows of these tables. Of one over a view, it answers yes.
+bool IsIndexOver(TDLSQLiteDatabase& database, const TQualifiedName& index, const QList<TQualifiedName>& tables);
 
 enum class TRowIDs { Renumber, Preserve };
 

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// Finding and compiling the views and triggers that use an object. For this folder only.
+// Finding and compiling the views and triggers that use an object.
 
 /// Whether a text may name the object. A quote inside the name is doubled there, so only its start is sure.
 bool MayName(const QString& sql, const QString& name);

@@ -227,20 +227,5 @@ void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCach
 }
 
 TNoQuotedStrings::TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where)
-    : FDatabase(database), FOption(where == TWhere::Definitions ? SQLITE_DBCONFIG_DQS_DDL : SQLITE_DBCONFIG_DQS_DML)
-{
-    constexpr int OnlyAsk = -1;
-    Configure(OnlyAsk, &FFormerValue);
-    Configure(0, nullptr);
-}
-
-TNoQuotedStrings::~TNoQuotedStrings()
-{
-    Configure(FFormerValue, nullptr);
-}
-
-/// A library too old for the option refuses it, and goes on as it always did.
-void TNoQuotedStrings::Configure(int value, int* result) const
-{
-    FDatabase.GetSQLite3Driver()->sqlite3_db_config(FDatabase.GetHandle(), FOption, value, result);
-}
+    : TConfigScope(database, where == TWhere::Definitions ? SQLITE_DBCONFIG_DQS_DDL : SQLITE_DBCONFIG_DQS_DML, false)
+{}

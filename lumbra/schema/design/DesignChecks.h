@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/schema/design/DesignChange.h"
+#include "lumbra/sqlite/ConfigScope.h"
 
 #include <QHash>
 
@@ -87,18 +88,9 @@ void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCach
 
 /// While it lives, a name in double quotes that is no column is an error instead of a text.
 /// No ALTER TABLE may run meanwhile: it would stumble over every such text in the schema.
-class TNoQuotedStrings {
+class TNoQuotedStrings : private TConfigScope {
 public:
-    Q_DISABLE_COPY_MOVE(TNoQuotedStrings)
     enum class TWhere { Definitions, Queries };
 
     TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where);
-    ~TNoQuotedStrings();
-
-private:
-    void Configure(int value, int* result) const;
-
-    TDLSQLiteDatabase& FDatabase;
-    int FOption;
-    int FFormerValue = 1;
 };

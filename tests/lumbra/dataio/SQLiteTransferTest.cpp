@@ -147,7 +147,88 @@ TEST(SQLiteTransfer, OnlyWhatIsCreatedAgainIsDropped)
     copy.Option("t").IncludeStructure = false;
     copy.Execute();
     EXPECT_EQ(dest.Shell("select * from t; select sql like '%new%' from sqlite_master where name = 'g'"),
-              (QStringList{"1|", "2|", "1"}));
+              (QStringList{"1|", "2|", "0"}));
+}
+
+TEST(SQLiteTransfer, RowsAloneArriveAsTheyAreWhateverTriggersTheDestinationHas)
+{
+    const QString schema = R"sql(
+        create table customers(id integer primary key, credit);
+        create table orders(id integer primary key, customer);
+        create trigger g after insert on orders begin update customers set credit = credit + 1; end;
+        create table docs(id integer primary key, body);
+        create virtual table found using fts5(body, content='docs', content_rowid='id');
+        create trigger d after insert on docs begin insert into found(rowid, body) values (new.id, new.body); end;
+        create view spoken as select id as rowid, body || ' said' as body from docs;
+        create virtual table heard using fts5(body, content='spoken');
+        insert into customers values (1, 10); insert into orders values (1, 1);
+    )sql";
+    TSourceDatabase source(schema + "insert into docs values (5, 'red fox'), (6, 'blue whale')");
+    TTestDatabase dest;
+    dest.Shell(schema + "insert into docs values (7, 'old news')");
+    dest->Execute("create temp trigger mine after insert on main.orders begin delete from customers; end");
+
+    TCopy copy(source, dest);
+    copy.GetOptions().EmptyDestination = true;
+    for (TObjectOption& option : copy.GetOptions().ObjectOptions)
+        option.IncludeStructure = false;
+    copy.Untick({"found", "heard"});
+    copy.Execute();
+    EXPECT_EQ(copy.Lines.last(), "complete");
+    EXPECT_EQ(
+        dest.Shell("select * from customers; select rowid from found('fox OR news'); select rowid from heard('said')"),
+        (QStringList{"1|11", "5", "5", "6"}));
+    dest.Shell("insert into orders values (2, 1)");
+    EXPECT_EQ(dest.Shell("select credit from customers"), QStringList{"12"});
+    dest->Execute("insert into orders values (3, 1)");
+    EXPECT_EQ(dest.Shell("select count(*) from customers"), QStringList{"0"});
+}
+
+TEST(SQLiteTransfer, AVirtualTableThatCannotBeMadeAgainIsNamedAndTheRestArrives)
+{
+    TSourceDatabase source(R"sql(
+        create virtual table merged using fts3(a); insert into merged values ('red fox');
+        insert into merged(merged) values ('merge=10,2');
+        create table merged_notes(a);
+        create virtual table orphan using fts5(a, content='gone');
+        create virtual table orphan4 using fts4(a, content='gone');
+        create view foreign_view as select 1 as rowid, their_function() as a;
+        create virtual table foreign_index using fts5(a, content='foreign_view');
+        create virtual table tokens using fts5(a);
+        create table kept(a); insert into kept values (1);
+        pragma writable_schema = on;)sql"
+                           "\nupdate sqlite_master set sql = replace(sql, '(a)', '(a, tokenize=theirs)') "
+                           "where name = 'tokens'");
+    const QString names =
+        "select group_concat(name, ' ') from (select name from pragma_table_list where schema = 'main' "
+        "and type <> 'shadow' and name not like 'sqlite%' order by name)";
+    const QStringList arrived{"foreign_view kept merged merged_notes", "1", "red fox"};
+    const QString check = names + "; select * from kept; select * from merged where a match 'fox'";
+
+    TTestDatabase direct;
+    TCopy copy(source, direct);
+    copy.Execute();
+    EXPECT_EQ(direct.Shell(check), arrived);
+    EXPECT_EQ(copy.Lines.filter("Left out").size(), 4) << copy.Lines.join(u'\n').toStdString();
+    EXPECT_EQ(copy.Lines.last(), "complete");
+
+    TTestDatabase byShell;
+    WriteFileBytes(byShell.Path("script.sql"), ExportScript(source));
+    byShell.Shell(".read " + byShell.Path("script.sql"));
+    EXPECT_EQ(byShell.Shell(check), arrived);
+}
+
+TEST(SQLiteTransfer, AnIndexWithoutItsTableIsLeftOutAndTheFormerOneStays)
+{
+    TSourceDatabase source("create table docs(a); insert into docs values ('fox');"
+                           "create virtual table found using fts4(content='docs'); create table t(b)");
+    TTestDatabase dest("create virtual table found using fts5(mine); insert into found values ('old')");
+    TCopy copy(source, dest);
+    copy.GetOptions().DropDestination = true;
+    copy.Untick({"docs"});
+    copy.Execute();
+    EXPECT_EQ(copy.Lines.filter("Left out").size(), 1);
+    EXPECT_EQ(dest.Shell("select mine from found('old'); select count(*) from t"), (QStringList{"old", "0"}));
 }
 
 TEST(SQLiteTransfer, UntickedPartsAreLeftOutAndTheSourcesModelStays)

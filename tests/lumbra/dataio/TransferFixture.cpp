@@ -42,6 +42,12 @@ TObjectOption& TCopy::Option(const QString& name)
     FailAssertion("no option for " + name);
 }
 
+void TCopy::Untick(const QStringList& names)
+{
+    std::erase_if(GetOptions().ObjectOptions,
+                  [&](const TObjectOption& option) { return names.contains(option.GetDest()->GetName()); });
+}
+
 TExport::TExport(TSourceDatabase& source, QIODevice& stream, const TEncoding& encoding)
 {
     Assert(stream.open(QIODevice::WriteOnly));

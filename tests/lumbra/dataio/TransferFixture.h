@@ -30,6 +30,7 @@ struct TReport {
 struct TCopy : TSQLiteToSQLiteDb, TReport {
     TCopy(TSourceDatabase& source, TTestDatabase& dest);
     TObjectOption& Option(const QString& name);
+    void Untick(const QStringList& names);
 };
 
 /// With comments.
