@@ -2,6 +2,7 @@
 
 #include "bench/support/Comparison.h"
 #include "lumbra/dataio/ado/ADOMetadata.h"
+#include "lumbra/dataio/ado/DataLinks.h"
 #include "lumbra/dataio/migration/ADOToSQLiteDb.h"
 #include "lumbra/dataio/migration/SQLiteScriptToSQLite.h"
 #include "lumbra/dataio/migration/SQLiteToSQLiteDb.h"
@@ -99,6 +100,7 @@ public:
         model.SetDatabase(&database);
         model.TypeMappings = &FSource.GetTypeMappings();
         model.Refresh();
+        const TOdbcConnection bareConnection(WithDriverDefaults(server.ConnectionString()));
         Run(
             "transfer: rows from PostgreSQL",
             [&] {
@@ -106,7 +108,7 @@ public:
                 service.SetSourceMetadata(&model);
                 Execute(service, FDest);
             },
-            [&] { BareFetch(database.GetConnection().GetConnectionObject()->Handle()); });
+            [&] { BareFetch(bareConnection.Handle()); });
     }
 
 private:

@@ -1,51 +1,39 @@
 #pragma once
 
-#include "lumbra/dataio/ado/Odbc.h"
+#include "lumbra/dataio/ado/ADORows.h"
+#include "lumbra/dataio/ado/OdbcThread.h"
 #include "lumbra/sqlite/dataset/ZentDataSet.h"
 
-#include <vector>
-
-/// Whether the values of a source are of their column's type. In SQLite any column can hold anything.
-enum class TColumnTyping { Strict, Loose };
-
 /// One column of a TZentAdoDataSet, which owns it, with its value in the current row.
-/// Its type is one that can be stored. For a value that this type would change, such as a whole decimal number or a
-/// time with microseconds, it is another one while that row is current.
+/// Its type is that of the value: one that can be stored without changing it.
 class TZentAdoField : public IZentField {
 public:
-    TZentAdoField(TOdbcColumn column, TColumnTyping typing);
+    TZentAdoField(TOdbcColumn column, TFieldType type) : FColumn(std::move(column)), FValue{{}, type} {}
 
-    TFieldType GetDataType() const override { return FValueType; }
+    TFieldType GetDataType() const override { return FValue.Type; }
     QString GetFieldName() const override { return FColumn.Name; }
     int GetSize() const override { return int(std::min<qint64>(FColumn.Size, INT_MAX)); }
     int GetPrecision() const override { return GetSize(); }
     bool GetRequired() const override { return false; }
-    QVariant GetAsVariant() const override { return FValue; }
+    QVariant GetAsVariant() const override { return FValue.Value; }
 
-    void Read(TOdbcRecordset& recordset, int column);
+    void SetValue(TADOValue value);
     /// One of the decimal numbers read so far has more digits than SQLite is sure to keep.
     bool HasLongNumbers() const { return FHasLongNumbers; }
 
 private:
-    void SetFromFloat(std::optional<double> number);
-    void SetFromText(const QString& text);
-    void SetFromNumberText(const QString& text);
-
     TOdbcColumn FColumn;
-    TFieldType FSourceType;
-    TFieldType FColumnType;
-    TFieldType FValueType;
-    /// Asked for a number, a driver would make NULL of "n/a", and cut 1.5 to 1.
-    bool FReadsNumbersAsText;
+    TADOValue FValue;
     bool FHasLongNumbers = false;
-    QVariant FValue;
 };
 
 /// The rows of a query on an ADO data source; it stands on the first one from the start. Another statement has none.
-/// Main thread only; a failure raises EADOError.
+/// While a row is used, the connection's thread already reads the next ones.
+/// Main thread only; a failure raises EADOError, and giving up EAbort.
 class TZentAdoDataSet : public IZentDataSet {
 public:
-    TZentAdoDataSet(TOdbcConnectionRef connection, QString sql);
+    TZentAdoDataSet(TOdbcThreadRef connection, QString sql);
+    ~TZentAdoDataSet() override;
 
     IZentField* FieldByName(const QString& name) override;
     IZentField* GetFields(int index) override;
@@ -59,11 +47,15 @@ public:
 
 private:
     void ExecuteCommand();
+    void RequestRows();
     void Fetch();
 
-    TOdbcConnectionRef FConnection;
+    TOdbcThreadRef FConnection;
     QString FSQL;
-    std::optional<TOdbcRecordset> FRecordset;
+    std::shared_ptr<TADORowReader> FReader;
+    std::future<TADORows> FNextRows;
+    TADORows FRows;
+    std::size_t FRow = 0;
     std::vector<TZentAdoField> FFields;
     bool FBof = true;
     bool FEof = false;

@@ -14,41 +14,59 @@ void TADOConnection::SetConnected(bool value)
 {
     if (value == GetConnected())
         return;
-    FConnectionObject = value ? std::make_shared<TOdbcConnection>(ResolveDataLink(ConnectionString)) : nullptr;
+    FConnectionObject.reset();
     FTransactionLevel = 0;
+    if (value)
+        Connect();
 }
 
-const TOdbcConnectionRef& TADOConnection::GetConnectionObject() const
+void TADOConnection::Connect()
+{
+    FConnectionObject = std::make_shared<TOdbcThread>(WithDriverDefaults(ResolveDataLink(ConnectionString)), FOnWait);
+}
+
+void TADOConnection::SetOnWait(const TOdbcWaitEvent& value)
+{
+    FOnWait = value;
+    if (FConnectionObject)
+        FConnectionObject->OnWait = value;
+}
+
+const TOdbcThreadRef& TADOConnection::GetConnectionObject()
 {
     if (!FConnectionObject)
         throw EADOError(Localize("Database not connected."));
+    if (FConnectionObject->IsGivenUp()) {
+        FTransactionLevel = 0;
+        Connect();
+    }
     return FConnectionObject;
 }
 
 void TADOConnection::BeginTrans()
 {
     if (!InTransaction())
-        GetConnectionObject()->BeginTransaction();
+        GetConnectionObject()->Run(std::mem_fn(&TOdbcConnection::BeginTransaction));
     ++FTransactionLevel;
 }
 
 void TADOConnection::CommitTrans()
 {
     if (FTransactionLevel <= 1)
-        GetConnectionObject()->Commit();
+        GetConnectionObject()->Run(std::mem_fn(&TOdbcConnection::Commit));
     FTransactionLevel = std::max(FTransactionLevel - 1, 0);
 }
 
 void TADOConnection::RollbackTrans()
 {
-    GetConnectionObject()->Rollback();
+    GetConnectionObject()->Run(std::mem_fn(&TOdbcConnection::Rollback));
     FTransactionLevel = 0;
 }
 
 void TADODatabase::DoConnect()
 {
     FConnection.SetConnected(true);
-    const QString quote = FConnection.GetConnectionObject()->GetIdentifierQuote();
+    const QString quote = FConnection.GetConnectionObject()->Run(std::mem_fn(&TOdbcConnection::GetIdentifierQuote));
     const auto pair = std::ranges::find_if(QuotePairs, [&](QStringView known) { return known.startsWith(quote); });
     FQuotePair = pair == std::end(QuotePairs) ? 0 : pair - QuotePairs;
 }

@@ -4,6 +4,7 @@
 #include "lumbra/sqlite/BaseDatabase.h"
 
 /// The connection to a data source, which is reached through ODBC. Main thread only; failures raise EADOError.
+/// Every call that waits for the server asks the wait event, and raises EAbort when that gives up.
 class TADOConnection {
 public:
     /// ODBC's own form, or "FILE NAME=" and a data link file. It may hold a password: never log or show it.
@@ -11,8 +12,9 @@ public:
 
     bool GetConnected() const { return FConnectionObject != nullptr; }
     void SetConnected(bool value);
-    /// Raises while disconnected.
-    const TOdbcConnectionRef& GetConnectionObject() const;
+    /// Raises while disconnected. After the last one has been given up, it connects anew.
+    const TOdbcThreadRef& GetConnectionObject();
+    void SetOnWait(const TOdbcWaitEvent& value);
 
     /// ODBC has no nested transactions: only the outermost level commits, and a rollback ends them all.
     void BeginTrans();
@@ -22,7 +24,10 @@ public:
     bool InTransaction() const { return FTransactionLevel > 0; }
 
 private:
-    TOdbcConnectionRef FConnectionObject;
+    void Connect();
+
+    TOdbcThreadRef FConnectionObject;
+    TOdbcWaitEvent FOnWait;
     int FTransactionLevel = 0;
 };
 

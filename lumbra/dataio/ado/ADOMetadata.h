@@ -29,14 +29,7 @@ public:
 
     QString GetFullTableName() const override;
     QString GetName() const override { return GetFullTableName(); }
-    void RefreshSchema(const TOdbcConnectionRef& connection, const TDLTypeMappings& typeMappings);
-
-private:
-    void RefreshFields(const TOdbcConnectionRef& connection, const TDLTypeMappings& typeMappings);
-    void RefreshIndexes(const TOdbcConnectionRef& connection);
-    QString ReadPrimaryKeyName(const TOdbcConnectionRef& connection) const;
-    /// Reads the schema and the table's name, which every rowset has in the same two columns.
-    bool IsOwnRow(TOdbcRecordset& rows) const;
+    void RefreshSchema(TOdbcThread& connection, const TDLTypeMappings& typeMappings);
 };
 
 /// The tables of a data source with their columns and indexes; it has no views.

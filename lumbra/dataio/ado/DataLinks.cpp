@@ -2,6 +2,7 @@
 
 #include "lumbra/core/AppFolders.h"
 #include "lumbra/core/files/FileTools.h"
+#include "lumbra/dataio/ado/Odbc.h"
 #include "platform/rtl/StringList.h"
 #include "platform/rtl/Text.h"
 
@@ -22,8 +23,9 @@ constexpr TAttribute Attributes[] = {
     {"PWD", &TConnectionParts::Password},
 };
 
-/// Without the first, the driver holds all rows of a table in memory; without the second, Booleans arrive as text.
-constexpr const char* PostgreSQLAttributes[] = {"UseDeclareFetch=1", "BoolsAsChar=0"};
+/// Without the first, the driver fetches a table whole before it answers; the second is how many rows it asks for at
+/// once, of which its own 100 take for ever over a distance. Without the third, Booleans arrive as text.
+constexpr const char* PostgreSQLAttributes[] = {"UseDeclareFetch=1", "Fetch=10000", "BoolsAsChar=0"};
 
 /// Only where it is needed: not every driver takes the braces off again.
 QString Braced(const QString& value)
@@ -60,6 +62,22 @@ QString ResolveDataLink(const QString& connectionString)
             attributes.append(text.endsWith(u';') ? text.chopped(1) : text);
     }
     return attributes.join(u';');
+}
+
+QString WithDriverDefaults(const QString& connectionString)
+{
+    TConnectionParts parts = TConnectionParts::Parse(connectionString);
+    const qsizetype given = parts.Others.size();
+    QString driver = parts.Driver;
+    for (const TOdbcProvider& provider : parts.DataSource.isEmpty() ? QList<TOdbcProvider>() : GetOdbcProviders()) {
+        if (SameText(provider.DataSource, parts.DataSource))
+            driver = provider.Driver;
+    }
+    parts.AddDriverDefaults(driver);
+    const QStringList added = parts.Others.sliced(given);
+    const bool isClosed = added.isEmpty() || Trim(connectionString).endsWith(u';');
+    // The rest stays as it was typed: drivers differ in what they understand.
+    return connectionString + (isClosed ? "" : ";") + added.join(u';');
 }
 
 TConnectionParts TConnectionParts::Parse(const QString& connectionString)

@@ -14,11 +14,14 @@ QStringList GetDataLinkFiles(const QString& folder = GetDataLinksFolder());
 /// What the file holds that the string names; any other string as it is. Raises when the file cannot be read.
 QString ResolveDataLink(const QString& connectionString);
 
+/// The string, with what its driver needs to serve an import well, unless it says otherwise itself.
+QString WithDriverDefaults(const QString& connectionString);
+
 /// The parts of a connection string that a user is asked for.
 struct TConnectionParts {
     static TConnectionParts Parse(const QString& connectionString);
     QString ToString() const;
-    /// Adds what that driver needs to serve an import well, unless it is set already.
+    /// Adds the driver's defaults for an import.
     void AddDriverDefaults(const QString& driverName);
 
     /// One of these two is empty.

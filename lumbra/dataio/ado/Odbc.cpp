@@ -14,7 +14,7 @@ namespace {
 static_assert(sizeof(SQLWCHAR) == sizeof(QChar) && SQL_SUCCESS == 0);
 
 constexpr SQLSMALLINT MostCharacters = 2048;
-/// The window waits while a connection is made, and a server that is silent would keep it waiting for ever.
+/// A server that is silent would keep its user waiting for ever.
 constexpr SQLULEN LoginSeconds = 15;
 
 QString FromBuffer(const SQLCHAR* text)
@@ -137,32 +137,60 @@ void TOdbcConnection::EndTransaction(short how)
                                         reinterpret_cast<SQLPOINTER>(SQL_AUTOCOMMIT_ON), SQL_IS_UINTEGER));
 }
 
+void TOdbcConnection::Cancel()
+{
+    const std::lock_guard lock(FExecutingMutex);
+    if (FExecuting)
+        SQLCancel(FExecuting);
+}
+
+short TOdbcConnection::Execute(void* statement, const std::function<short()>& call)
+{
+    const auto setExecuting = [this](void* value) {
+        const std::lock_guard lock(FExecutingMutex);
+        FExecuting = value;
+    };
+    setExecuting(statement);
+    const short result = call();
+    // Later calls only fetch what this one has begun, which PostgreSQL's driver never cancels.
+    setExecuting(nullptr);
+    return result;
+}
+
 TOdbcRecordset::TOdbcRecordset(TOdbcConnectionRef connection)
     : FConnection(std::move(connection)), FStatement(SQL_HANDLE_STMT, &FConnection->Handle())
 {}
 
+bool TOdbcRecordset::Start(const std::function<short()>& call)
+{
+    return FStatement.Check(FConnection->Execute(FStatement.Get(), call));
+}
+
 void TOdbcRecordset::Execute(const QString& sql)
 {
-    FStatement.Check(SQLExecDirect(FStatement.Get(), TArgument(sql), SQL_NTS));
+    Start([&] { return SQLExecDirect(FStatement.Get(), TArgument(sql), SQL_NTS); });
 }
 
 void TOdbcRecordset::OpenTables()
 {
-    FStatement.Check(SQLTables(FStatement.Get(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0));
+    Start([&] { return SQLTables(FStatement.Get(), nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0); });
 }
 
 void TOdbcRecordset::OpenColumns(const QString& schema, const QString& table)
 {
     TArgument owner = Pattern(schema);
-    FStatement.Check(
-        SQLColumns(FStatement.Get(), nullptr, 0, owner, owner.Size(), Pattern(table), SQL_NTS, nullptr, 0));
+    Start([&] {
+        return SQLColumns(FStatement.Get(), nullptr, 0, owner, owner.Size(), Pattern(table), SQL_NTS, nullptr, 0);
+    });
 }
 
 void TOdbcRecordset::OpenIndexes(const QString& schema, const QString& table)
 {
     TArgument owner(schema);
-    FStatement.Check(SQLStatistics(FStatement.Get(), nullptr, 0, owner, owner.Size(), TArgument(table), SQL_NTS,
-                                   SQL_INDEX_ALL, SQL_QUICK));
+    Start([&] {
+        return SQLStatistics(FStatement.Get(), nullptr, 0, owner, owner.Size(), TArgument(table), SQL_NTS,
+                             SQL_INDEX_ALL, SQL_QUICK);
+    });
 }
 
 bool TOdbcRecordset::OpenPrimaryKey(const QString& schema, const QString& table)
@@ -171,8 +199,9 @@ bool TOdbcRecordset::OpenPrimaryKey(const QString& schema, const QString& table)
     const TOdbcHandle& connection = FConnection->Handle();
     connection.Check(SQLGetFunctions(connection.Get(), SQL_API_SQLPRIMARYKEYS, &isSupported));
     TArgument owner(schema);
-    return isSupported && FStatement.Check(SQLPrimaryKeys(FStatement.Get(), nullptr, 0, owner, owner.Size(),
-                                                          TArgument(table), SQL_NTS));
+    return isSupported && Start([&] {
+               return SQLPrimaryKeys(FStatement.Get(), nullptr, 0, owner, owner.Size(), TArgument(table), SQL_NTS);
+           });
 }
 
 QList<TOdbcColumn> TOdbcRecordset::GetColumns() const

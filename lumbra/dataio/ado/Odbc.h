@@ -1,12 +1,15 @@
 #pragma once
 
-// The thin layer over the ODBC driver manager. Main thread only; a failure raises EADOError.
+// The thin layer over the ODBC driver manager. A failure raises EADOError. Most calls wait for the server, so none of
+// them belongs on the main thread: TOdbcThread makes them.
 
 #include "platform/rtl/Exceptions.h"
 
 #include <QList>
 
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 /// What a driver or the driver manager has said. It never holds the connection string.
@@ -36,7 +39,7 @@ private:
 /// How a driver hands over texts. Some refuse UTF-16, which shows only when the first text is read.
 enum class TOdbcTextForm { Unknown, Utf16, Utf8 };
 
-/// An open connection. Its recordsets keep it alive.
+/// An open connection, which one thread uses. Its recordsets keep it alive.
 class TOdbcConnection {
 public:
     explicit TOdbcConnection(const QString& connectionString);
@@ -54,6 +57,10 @@ public:
     void BeginTransaction();
     void Commit();
     void Rollback();
+    /// For another thread: stops the statement that is being executed. It may have to wait for the server too.
+    void Cancel();
+    /// Makes a call that executes a statement, and answers its result.
+    short Execute(void* statement, const std::function<short()>& call);
 
 private:
     QString GetInfo(unsigned short what) const;
@@ -61,6 +68,9 @@ private:
 
     TOdbcHandle FEnvironment;
     TOdbcHandle FConnection;
+    /// Keeps a statement where it is while it is being cancelled.
+    std::mutex FExecutingMutex;
+    void* FExecuting = nullptr;
 };
 
 using TOdbcConnectionRef = std::shared_ptr<TOdbcConnection>;
@@ -96,6 +106,7 @@ public:
     std::optional<QByteArray> GetBytes(int column);
 
 private:
+    bool Start(const std::function<short()>& call);
     std::optional<QString> GetUtf8Text(int column);
     template <class Number>
     std::optional<Number> GetNumber(int column, short type);

@@ -67,6 +67,8 @@ void TADOToSQLiteDb::InitDetailOptions()
 void TADOToSQLiteDb::Execute()
 {
     RunAndReport(FOptions, [this] {
+        FSourceMetadata->GetConnection()->SetOnWait(
+            {this, [this](QObject*, bool& givesUp) { givesUp = DoCheckAbort(); }});
         CheckDistinctNames();
         WriteToDestination(DestDatabase(), FOptions, [this] {
             QList<TQualifiedName> writtenTables;

@@ -209,9 +209,17 @@ void TDataTransferWizardForm::FillObjectsTree()
 {
     const TWaitCursor waitCursor;
     const TWizardChoices choices = GetChoices();
-    // Without a model, there is no way on.
-    FNextButton->setEnabled(false);
-    FObjectsPage->Fill(ListObjectNodes(FRun.ReadSourceModel(choices), choices.ObjectTypes));
+    FInProgressPage->Start();
+    FInProgress = true;
+    UpdateButtons();
+    const auto end = qScopeGuard([this] {
+        FInProgress = false;
+        // Without a model, there is no way on.
+        FBackButton->setEnabled(true);
+    });
+    FObjectsPage->Fill(ListObjectNodes(FRun.ReadSourceModel(choices, {FInProgressPage, &TProgressPage::CheckAbort}),
+                                       choices.ObjectTypes));
+    FInProgress = false;
     UpdateButtons();
 }
 

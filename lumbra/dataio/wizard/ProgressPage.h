@@ -22,12 +22,13 @@ public:
     /// The service stops at its next check.
     void Abort() { FAborted = true; }
     void TransferError(QObject* sender, const QString& error);
+    /// Lets the window breathe.
+    void CheckAbort(QObject* sender, bool& aborted);
 
 private:
     void LogMessage(QObject* sender, const QString& message);
     void ShowProgress(QObject* sender, int position, int max);
     void ShowTableProgress(QObject* sender, const QString& tableName, qint64 records, qint64 total);
-    void CheckAbort(QObject* sender, bool& aborted);
     void TransferComplete(QObject* sender);
     void UpdateControls();
 

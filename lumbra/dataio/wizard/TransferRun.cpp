@@ -91,16 +91,18 @@ void TTransferRun::ConnectToSource(const QString& connectionString)
     FADODatabase.GetConnection().ConnectionString = connectionString;
     FADODatabase.Open();
     // Behind the name of a data source, only the driver knows the file.
-    refuseIfOpen(FADODatabase.GetConnection().GetConnectionObject()->GetDatabaseName());
+    refuseIfOpen(
+        FADODatabase.GetConnection().GetConnectionObject()->Run(std::mem_fn(&TOdbcConnection::GetDatabaseName)));
 }
 
-const TBaseMetadata& TTransferRun::ReadSourceModel(const TWizardChoices& choices)
+const TBaseMetadata& TTransferRun::ReadSourceModel(const TWizardChoices& choices, const TOdbcWaitEvent& onWait)
 {
     if (choices.Way != TTransferWay::FromADO)
         return choices.IsExport() ? Current() : FindOpen(choices.Partner);
 
     FADOMetadata.SetDatabase(&FADODatabase);
     FADOMetadata.Disconnect();
+    FADODatabase.GetConnection().SetOnWait(onWait);
     ConnectToSource(choices.Partner);
     FADOMetadata.TypeMappings = &Current().GetDatabase()->GetTypeMappings();
     try {

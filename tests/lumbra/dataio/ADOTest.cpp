@@ -8,6 +8,7 @@
 #include "tests/support/postgres/TestPostgres.h"
 
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QLineEdit>
 
 using testing::HasSubstr;
@@ -149,6 +150,43 @@ EXPECT_EQ(import.Lines.last(), "aborted");
 EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
 } // namespace
 
+TEST(ADOImport, NobodyWaitsForASilentServer)
+{
+    const TTestPostgres server("create table t as select i, repeat('x', 100) s from generate_series(1, 30000) i");
+    TTestDatabase dest("create table t(mine); insert into t values (1)");
+    const QStringList before = ContentOf(dest);
+    TADOImport import(server.ConnectionString(), dest);
+    import.GetOptions().DropDestination = true;
+
+    QElapsedTimer sinceProgress;
+    const auto observe = [&](QObject*, const QString&, qint64 records, qint64) {
+        if (records == 100)
+            server.FallSilent();
+        sinceProgress.start();
+    };
+    const auto cancel = [&](QObject*, bool& aborted) {
+        aborted = sinceProgress.isValid() && sinceProgress.hasExpired(500);
+    };
+    import.OnTableProgress = observe;
+    import.OnCheckAbort = cancel;
+    import.Execute();
+    EXPECT_EQ(import.Lines.last(), "aborted");
+    EXPECT_LT(sinceProgress.elapsed(), 2000);
+    EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
+
+    TADOConnection another;
+    another.ConnectionString = server.ConnectionString();
+    another.SetOnWait([](QObject*, bool& givesUp) { givesUp = true; });
+    EXPECT_THROW(another.SetConnected(true), EAbort);
+
+    server.Resume();
+    import.OnTableProgress = nullptr;
+    import.OnCheckAbort = nullptr;
+    import.Execute();
+    EXPECT_EQ(import.Lines.last(), "complete");
+    EXPECT_EQ(dest.Shell("select count(*), sum(i) from t"), QStringList{"30000|450015000"});
+}
+
 TEST(ADODatabase, OnlyTheOutermostTransactionCommits)
 {
     const TTempFolder folder;
@@ -202,8 +240,8 @@ TEST(ConnectionEditor, BuildsAStringWhosePartsCannotBreakOut)
                               }});
     QString text = "driver={SQLite3};Server=here;sslmode=require";
     EXPECT_TRUE(EditConnectionString(text));
-    EXPECT_EQ(text,
-              "Driver=PostgreSQL Unicode;Server=here;PWD={a;b}}};sslmode=require;UseDeclareFetch=1;BoolsAsChar=0");
+    EXPECT_EQ(text, "Driver=PostgreSQL "
+                    "Unicode;Server=here;PWD={a;b}}};sslmode=require;UseDeclareFetch=1;Fetch=10000;BoolsAsChar=0");
     EXPECT_EQ(TConnectionParts::Parse(text).Password, "a;b}");
 }
 

@@ -35,8 +35,10 @@ TTestPostgres::TTestPostgres(const QString& script)
 
 TTestPostgres::~TTestPostgres()
 {
-    if (FServer.state() == QProcess::Running)
+    if (FServer.state() == QProcess::Running) {
+        Resume();
         kill(pid_t(FServer.processId()), SIGQUIT);
+    }
     FServer.waitForFinished();
     // As Debian sets it up, the ODBC driver may keep a log there, whatever the connection string says.
     QDir folder("/tmp");
@@ -70,9 +72,28 @@ void TTestPostgres::Run(const QString& script) const
     RunTool("psql", {"-X", "-h", FFolder.path(), "-U", "tester", "-d", "postgres", "-c", script});
 }
 
+void TTestPostgres::SendToAll(int signal) const
+{
+    const qint64 server = FServer.processId();
+    QList<QByteArray> processes = ReadFileBytes(Format("/proc/%0:d/task/%0:d/children", server)).split(' ');
+    processes.prepend(QByteArray::number(server));
+    for (const QByteArray& process : processes) {
+        if (const pid_t id = process.toInt(); id > 0)
+            kill(id, signal);
+    }
+}
+
+void TTestPostgres::FallSilent() const
+{
+    SendToAll(SIGSTOP);
+}
+
+void TTestPostgres::Resume() const
+{
+    SendToAll(SIGCONT);
+}
+
 QString TTestPostgres::ConnectionString(const QString& password) const
 {
-    return Format("Driver=PostgreSQL Unicode;Server=%s;Database=postgres;UID=tester;PWD=%s;UseDeclareFetch=1;"
-                  "BoolsAsChar=0",
-                  GetServer(), password);
+    return Format("Driver=PostgreSQL Unicode;Server=%s;Database=postgres;UID=tester;PWD=%s", GetServer(), password);
 }

@@ -15,11 +15,14 @@ public:
     /// With psql.
     void Run(const QString& script) const;
     QString GetServer() const { return FFolder.path(); }
-    /// As the program's own dialog builds it.
+    /// Stops all its processes, which then neither answer nor close their connections.
+    void FallSilent() const;
+    void Resume() const;
     QString ConnectionString(const QString& password = Password) const;
 
 private:
     void Start(QProcess& process, const QString& tool, const QStringList& arguments) const;
+    void SendToAll(int signal) const;
     void RunTool(const QString& tool, const QStringList& arguments) const;
 
     /// Not below the test's own folder, which "nobody" cannot enter.

@@ -1,0 +1,141 @@
+#include "lumbra/dataio/ado/ADORows.h"
+
+#include "lumbra/core/dataset/DataSetData.h"
+#include "lumbra/dataio/ado/ADOTypes.h"
+#include "lumbra/sqlite/Storage.h"
+#include "platform/rtl/Text.h"
+#include "platform/rtl/Variants.h"
+
+#include <QDeadlineTimer>
+
+#include <cmath>
+
+namespace {
+
+constexpr TFieldTypes WholeFieldTypes{ftInteger, ftLargeint, ftBoolean};
+
+template <class Value>
+QVariant OrNull(std::optional<Value> value)
+{
+    return value ? QVariant(std::move(*value)) : QVariant();
+}
+
+/// The digits behind the point, without the zeros at their end.
+qsizetype CountDecimals(QStringView text)
+{
+    const qsizetype point = text.indexOf(u'.');
+    while (point >= 0 && text.endsWith(u'0'))
+        text.chop(1);
+    return point < 0 ? 0 : text.size() - point - 1;
+}
+
+bool HasMoreDigitsThanAFloat(QStringView text)
+{
+    constexpr int SureDigits = std::numeric_limits<double>::digits10;
+    int counted = 0;
+    for (const QChar c : text) {
+        if (c.isDigit() && (counted > 0 || c != u'0') && ++counted > SureDigits && c != u'0')
+            return true;
+    }
+    return false;
+}
+
+std::optional<qint64> WholeDecimal(const QString& text)
+{
+    return CountDecimals(text) == 0 ? TryStrToInt64(text.section(u'.', 0, 0)) : std::nullopt;
+}
+
+std::optional<TDateTime> ExactDateTime(const QString& text, TFieldType type)
+{
+    constexpr int MillisecondDigits = 3;
+    if (CountDecimals(text) > MillisecondDigits)
+        return std::nullopt;
+    const std::optional<TDateTime> value = TryStrToDateTime(text);
+    // Some sources keep a time of day in their dates.
+    return value && type == ftDate && DateOf(*value) != *value ? std::nullopt : value;
+}
+
+} // namespace
+
+TADOColumnReader::TADOColumnReader(const TOdbcColumn& column, TColumnTyping typing)
+    : FSourceType(ADOTypeToFieldType(SQLTypeToADOType(column.SQLType), column.Size, column.Scale)),
+      FColumnType(DataTypeToSupportedDataType(FSourceType)), FHasDecimals(column.Scale != 0),
+      FReadsNumbersAsText(
+          DecimalFieldTypes.Contains(FSourceType) ||
+          (typing == TColumnTyping::Loose && (WholeFieldTypes.Contains(FColumnType) || FSourceType == ftFloat)))
+{}
+
+TADOValue TADOColumnReader::Read(TOdbcRecordset& recordset, int column) const
+{
+    if (WholeFieldTypes.Contains(FColumnType) && !FReadsNumbersAsText)
+        return {OrNull(recordset.GetInteger(column)), FColumnType};
+    if (FSourceType == ftFloat && !FReadsNumbersAsText)
+        return FromFloat(recordset.GetFloat(column));
+    if (FColumnType == ftBlob)
+        return {OrNull(recordset.GetBytes(column)), FColumnType};
+    const std::optional<QString> text = recordset.GetText(column);
+    return text ? FromText(*text) : TADOValue{{}, FColumnType};
+}
+
+TADOValue TADOColumnReader::FromFloat(std::optional<double> number) const
+{
+    // SQLite would store it as NULL.
+    if (number && std::isnan(*number))
+        return {"NaN", ftWideString};
+    return {OrNull(number), FColumnType};
+}
+
+TADOValue TADOColumnReader::FromNumberText(const QString& text) const
+{
+    TADOValue value{text, ftWideString};
+    const std::optional<qint64> whole = WholeDecimal(text);
+    if (whole)
+        value = {*whole, ftLargeint};
+    else if (const std::optional<double> number = TryStrToFloat(text))
+        value = {*number, ftFloat};
+    // A column with decimals is declared FLOAT, and makes floats of whole numbers too.
+    value.IsLongNumber =
+        DecimalFieldTypes.Contains(FSourceType) && !(whole && !FHasDecimals) && HasMoreDigitsThanAFloat(text);
+    return value;
+}
+
+/// What cannot be read as a value of the column's type stays the text that it is.
+TADOValue TADOColumnReader::FromText(const QString& text) const
+{
+    if (FReadsNumbersAsText)
+        return FromNumberText(text);
+    if (DateTimeFieldTypes.Contains(FColumnType)) {
+        const std::optional<TDateTime> moment = ExactDateTime(text, FColumnType);
+        return moment ? TADOValue{VarFrom(*moment), FColumnType} : TADOValue{text, ftWideString};
+    }
+    const bool isForeign = FColumnType == ftGuid && !TryStoredTextToGUID(text);
+    return {text, isForeign ? ftWideString : FColumnType};
+}
+
+TADORowReader::TADORowReader(const TOdbcConnectionRef& connection, const QString& sql) : FRecordset(connection)
+{
+    FRecordset.Execute(sql);
+    const auto typing = connection->GetDBMSName() == u"SQLite" ? TColumnTyping::Loose : TColumnTyping::Strict;
+    FColumns = FRecordset.GetColumns();
+    for (const TOdbcColumn& column : std::as_const(FColumns))
+        FReaders.emplace_back(column, typing);
+}
+
+TADORows TADORowReader::ReadRows()
+{
+    constexpr std::size_t MostRows = 1000;
+    // Rows of a slow server, or large ones, are not kept back until there are many.
+    constexpr std::chrono::milliseconds MostTime{50};
+    const QDeadlineTimer deadline(MostTime);
+    TADORows rows;
+    while (!FAtEnd && !FReaders.empty() && rows.size() < MostRows && !(deadline.hasExpired() && !rows.empty())) {
+        FAtEnd = !FRecordset.Fetch();
+        if (FAtEnd)
+            break;
+        std::vector<TADOValue>& row = rows.emplace_back();
+        row.reserve(FReaders.size());
+        for (const TADOColumnReader& reader : FReaders)
+            row.push_back(reader.Read(FRecordset, int(row.size()) + 1));
+    }
+    return rows;
+}
