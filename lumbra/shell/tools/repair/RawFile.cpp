@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr int BusyTimeoutMs = 3000;
 constexpr int InstructionsPerProgress = 10'000;
 
 } // namespace
