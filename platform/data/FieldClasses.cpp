@@ -48,10 +48,18 @@ bool IsText(const QVariant& value)
     return VarType(value) == TVarType::String;
 }
 
-/// A typed number may have the user's decimal separator in place of the ".".
-QVariant WithDecimalPoint(const QVariant& value)
+/// A text that stands for a number may be TRUE or FALSE, as spreadsheets write them, or have the user's decimal
+/// separator in place of the ".".
+QVariant NumberText(const QVariant& value)
 {
-    return IsText(value) ? value.toString().replace(QLocale().decimalPoint(), ".") : value;
+    if (!IsText(value))
+        return value;
+    QString text = Trim(value.toString());
+    if (SameText(text, "true"))
+        return 1;
+    if (SameText(text, "false"))
+        return 0;
+    return text.replace(QLocale().decimalPoint(), ".");
 }
 
 QString WithUserSeparator(QString number)
@@ -101,10 +109,11 @@ QVariant TStringField::ToRecordValue(const QVariant& value) const
 
 QVariant TIntegerField::ToRecordValue(const QVariant& value) const
 {
+    const QVariant number = NumberText(value);
     // A typed fraction is a mistake to point out, not something to round away.
-    if (IsText(value) && !TryStrToInt64(value.toString()))
+    if (IsText(number) && !TryStrToInt64(number.toString()))
         throw EConvertError(Localize("'%s' is not a valid integer value", value.toString()));
-    return GetDataType() == ftLargeint ? VarToInt64(value) : qint64{VarToInt(value)};
+    return GetDataType() == ftLargeint ? VarToInt64(number) : qint64{VarToInt(number)};
 }
 
 QVariant TBooleanField::ToRecordValue(const QVariant& value) const
@@ -122,7 +131,7 @@ QVariant TBooleanField::ToRecordValue(const QVariant& value) const
 QVariant TFloatField::ToRecordValue(const QVariant& value) const
 {
     const std::optional<qint64> typed = IsText(value) ? TryStrToInt64(Trim(value.toString())) : std::nullopt;
-    const QVariant number = typed ? QVariant(*typed) : WithDecimalPoint(value);
+    const QVariant number = typed ? QVariant(*typed) : NumberText(value);
     return IsBeyondDouble(number) ? number : QVariant(VarToDouble(number));
 }
 
@@ -136,7 +145,7 @@ QString TFloatField::FormatValue(const QVariant& value, TTextForm form) const
 
 QVariant TCurrencyField::ToRecordValue(const QVariant& value) const
 {
-    return VarFrom(VarToCurrency(WithDecimalPoint(value)));
+    return VarFrom(VarToCurrency(NumberText(value)));
 }
 
 QString TCurrencyField::FormatValue(const QVariant& value, TTextForm form) const

@@ -33,6 +33,8 @@ TEST(Field, ReadsBackWhatWasTyped)
     } cases[] = {
         {ftString, "longer than its size", "longer than its size"},
         {ftLargeint, " -9007199254740993 ", "-9007199254740993"},
+        {ftLargeint, "TRUE", "1"},
+        {ftFloat, "TRUE", "1"},
         {ftBoolean, "t", "True"},
         {ftBoolean, "0", "False"},
         {ftFloat, "0.1", "0.1"},
