@@ -102,18 +102,8 @@ QVariant ReadingOf(const QVariant& stored, TFieldType type)
     }
     if (!DateTimeFieldTypes.Contains(type))
         return {};
-    const auto inCalendar = [](TDateTime moment) {
-        static const TDateTime First = EncodeDate(1, 1, 1);
-        static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
-        return moment >= First && moment < Beyond ? VarFrom(moment) : QVariant();
-    };
-    const TNumTimeType numbers = StorageOptions().NumTimeType;
-    switch (kind) {
-    case TVarType::Integer: return inCalendar(Int64ToDateTimeByKind(numbers, stored.toLongLong()));
-    case TVarType::Float: return inCalendar(FloatToDateTimeByKind(numbers, stored.toDouble()));
-    case TVarType::String: return inCalendar(TryISO8601ToDateTime(stored.toString(), numbers).value_or(NAN));
-    default: return {};
-    }
+    const std::optional<TDateTime> moment = TryStoredToDateTime(stored);
+    return moment ? VarFrom(*moment) : QVariant();
 }
 
 QVariant ParseReading(const QString& text, TFieldType type)

@@ -118,6 +118,17 @@ std::optional<QVariant> ToStoredValue(TFieldType type, const QVariant& value, co
     return value;
 }
 
+std::optional<TDateTime> TryStoredToDateTime(const QVariant& stored)
+{
+    const TNumTimeType numbers = StorageOptions().NumTimeType;
+    switch (VarType(stored)) {
+    case TVarType::Integer: return TryNumberToDateTime(numbers, stored.toLongLong());
+    case TVarType::Float: return TryNumberToDateTime(numbers, stored.toDouble());
+    case TVarType::String: return TryISO8601ToDateTime(stored.toString(), numbers);
+    default: return std::nullopt;
+    }
+}
+
 std::optional<QUuid> TryStoredTextToGUID(const QString& text)
 {
     return TryStringToGUID(text.startsWith(u'{') ? text : '{' + text + '}');

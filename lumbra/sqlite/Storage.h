@@ -64,5 +64,7 @@ TStorageOptions& StorageOptions();
 /// Empty for a type that cannot be stored. A value that does not fit its type raises EConvertError.
 std::optional<QVariant> ToStoredValue(TFieldType type, const QVariant& value, const TStorageOptions& options);
 
+/// What a stored value says in a column of dates or times; none where it is no date.
+std::optional<TDateTime> TryStoredToDateTime(const QVariant& stored);
 /// Takes the text with or without braces.
 std::optional<QUuid> TryStoredTextToGUID(const QString& text);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/core/dataset/DataSetData.h"
+#include "lumbra/core/values/DateTimeConversion.h"
 #include "platform/data/DataSet.h"
 
 class TDLBlobStream;
@@ -103,6 +104,8 @@ public:
     std::unique_ptr<TDLBlobStream> CreateBlobStream(TField& field, TBlobStreamMode mode);
 
     virtual QString GetGUIDFieldAsString(const TField& field, TTextQuoting quoting) const;
+    /// What a plain number means that is entered into a date field.
+    virtual TNumTimeType GetNumTimeType() const { return ntJulianDay; }
 
     bool HasFullData(const TField& field) const;
     /// Makes the active record hold the whole value, also while editing; false when it cannot.

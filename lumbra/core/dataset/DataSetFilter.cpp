@@ -22,7 +22,14 @@ QVariant TDLDataSet::GetFilterIdentifierValue(const QString& identifier)
     TField*& field = FFilterFields[identifier];
     if (!field)
         field = &FieldByName(UnquoteIdentifier(identifier));
-    return field->GetAsVariant();
+    QVariant value = field->GetAsVariant();
+    // A date or a GUID that cannot be read seems to be zero, but is shown, and so is looked for, as it is stored.
+    const bool mayBeUnread =
+        VarType(value) == TVarType::DateTime ? VarToDateTime(value) == 0 : field->GetDataType() == ftGuid;
+    const TDLRecData* record = mayBeUnread ? GetActiveRecData() : nullptr;
+    if (record && record->IsSuspicious(*field))
+        return record->GetStoredText(*field).value_or(VarToStr(value));
+    return value;
 }
 
 bool TDLDataSet::DoCustomLike(const QVariant& source, const QVariant& pattern)

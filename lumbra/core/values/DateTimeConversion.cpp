@@ -86,6 +86,14 @@ std::optional<double> ReadNumber(QStringView text)
     return number ? number : TryStrToLocalFloat(text, TFormatSettings::OfUser());
 }
 
+/// Beyond the calendar a moment would be shown, and stored, as the nearest day that has a date.
+std::optional<TDateTime> InCalendar(TDateTime value)
+{
+    static const TDateTime First = EncodeDate(1, 1, 1);
+    static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
+    return value >= First && value < Beyond ? std::optional(value) : std::nullopt;
+}
+
 } // namespace
 
 QString DateTimeToISOStr(TDateTime value)
@@ -130,14 +138,26 @@ TDateTime Int64ToDateTimeByKind(TNumTimeType kind, qint64 value)
     return UnixSecondsToDateTime(double(value / units)) + double(value % units) / double(units * SecsPerDay);
 }
 
+std::optional<TDateTime> TryNumberToDateTime(TNumTimeType kind, qint64 value)
+{
+    return InCalendar(Int64ToDateTimeByKind(kind, value));
+}
+
+std::optional<TDateTime> TryNumberToDateTime(TNumTimeType kind, double value)
+{
+    return InCalendar(FloatToDateTimeByKind(kind, value));
+}
+
 std::optional<TDateTime> TryISO8601ToDateTime(QStringView text, TNumTimeType kind)
 {
     const QStringView trimmed = text.trimmed();
     const QStringView local = trimmed.endsWith(u'Z') || trimmed.endsWith(u'z') ? trimmed.chopped(1) : trimmed;
     if (const auto value = ReadText(local))
-        return value;
+        return InCalendar(*value);
+    if (const auto whole = TryStrToInt64(trimmed))
+        return TryNumberToDateTime(kind, *whole);
     if (const auto number = ReadNumber(trimmed))
-        return FloatToDateTimeByKind(kind, *number);
+        return TryNumberToDateTime(kind, *number);
     return ReadText(WithSeparators(local));
 }
 

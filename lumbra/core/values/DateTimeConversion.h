@@ -31,6 +31,10 @@ TDateTime FloatToDateTimeByKind(TNumTimeType kind, double value);
 /// Unix times keep their fraction of a second, and stay in UTC.
 TDateTime Int64ToDateTimeByKind(TNumTimeType kind, qint64 value);
 
+// Whether a value is a date at all. A number is one only within the years 1 to 9999.
+
+std::optional<TDateTime> TryNumberToDateTime(TNumTimeType kind, qint64 value);
+std::optional<TDateTime> TryNumberToDateTime(TNumTimeType kind, double value);
 /// Reads a date, a time, both, or a number of the given kind. A time with an offset is converted to
 /// local time; one without, or with a final "Z", stays as written.
 std::optional<TDateTime> TryISO8601ToDateTime(QStringView text, TNumTimeType kind);

@@ -41,7 +41,9 @@ public:
             const int year = Number(4);
             const int month = Skip(u"-") ? Number(2) : Missing;
             moment.Date = QDate(year, month, Skip(u"-") ? Number(2) : Missing);
-            if (!moment.Date.isValid())
+            const QChar next = FRest.isEmpty() ? QChar(u' ') : FRest.front();
+            // Whoever mistypes 2020-01-025 does not mean the 2nd.
+            if (!moment.Date.isValid() || (next.isLetterOrNumber() && next.toUpper() != u'T'))
                 return std::nullopt;
             FRest = FRest.mid(1).trimmed();
             if (FRest.isEmpty())

@@ -17,5 +17,5 @@ struct TWrittenMoment {
 /// The whole standard: calendar, ordinal and week dates, in the extended or the basic format.
 std::optional<TWrittenMoment> ParseISO8601(QStringView text);
 
-/// The everyday form "[yyyy-mm-dd] [hh:nn[:ss[.fraction]]]", with any one character after the day.
+/// The everyday form "[yyyy-mm-dd] [hh:nn[:ss[.fraction]]]", with a "T" or any one sign after the day.
 std::optional<TWrittenMoment> ParsePlainDateTime(QStringView text);

@@ -110,6 +110,7 @@ public:
     QVariant GetActualOldValue(const TField& field);
     QString GetActualDisplayValue(const TField& field) const;
     QString GetGUIDFieldAsString(const TField& field, TTextQuoting quoting) const override;
+    TNumTimeType GetNumTimeType() const override { return StorageOptions().NumTimeType; }
     TFieldType DataTypeToSupportedDataType(TFieldType dataType) const override;
     bool RequestFullData(const TField& field) override;
     bool RecordStillExists() override;

@@ -164,8 +164,8 @@ std::optional<TDateTime> TDLSQLiteRecData::ReadDateTime(const TField& field) con
 {
     const TNumTimeType kind = StorageOptions().NumTimeType;
     switch (GetStorageClass(field)) {
-    case Integer: return Int64ToDateTimeByKind(kind, ReadInteger(field));
-    case Float: return FloatToDateTimeByKind(kind, ReadFloat(field));
+    case Integer: return TryNumberToDateTime(kind, ReadInteger(field));
+    case Float: return TryNumberToDateTime(kind, ReadFloat(field));
     case Text: break;
     default: return TryISO8601ToDateTime(ReadText(field), kind);
     }
@@ -262,13 +262,9 @@ std::optional<QString> TDLSQLiteRecData::GetStoredText(const TField& field) cons
     const TFieldType type = field.GetDataType();
     if (storage == Blob || FitsNumberField(field))
         return std::nullopt;
-    if (IsNumber(storage) && DateTimeFieldTypes.Contains(type)) {
-        // A number that is no date of the years 1 to 9999 says more as a number.
-        static const TDateTime First = EncodeDate(1, 1, 1);
-        static const TDateTime Beyond = EncodeDate(9999, 12, 31) + 1;
-        if (const TDateTime value = *ReadDateTime(field); value >= First && value < Beyond)
-            return ValueToParam(type, VarFrom(value), {.TimeType = ttText}).toString();
-    }
+    const bool mayBeMoment = IsNumber(storage) && DateTimeFieldTypes.Contains(type);
+    if (const auto moment = mayBeMoment ? ReadDateTime(field) : std::nullopt)
+        return ValueToParam(type, VarFrom(*moment), {.TimeType = ttText}).toString();
     return ReadText(field);
 }
 

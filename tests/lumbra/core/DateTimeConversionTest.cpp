@@ -61,8 +61,9 @@ TEST_F(DateTimeConversion, ReadsTheFormsThatDatabasesHold)
 
 TEST_F(DateTimeConversion, WhatCannotBeReadIsZero)
 {
-    for (const QString text : {"", "Z", "T", "soon", "nan", "2020-02-30 00:00", "2020-01", "2020-1-31", "24:00", "1:20",
-                               "10:20:61", "10:20:30+01:00", "2021-366T00", "2020-W54-1T00", "2020-01-31T10:20+25"}) {
+    for (const QString text :
+         {"", "Z", "T", "soon", "nan", "2020-02-30 00:00", "2020-01", "2020-1-31", "24:00", "1:20", "10:20:61",
+          "10:20:30+01:00", "2021-366T00", "2020-W54-1T00", "2020-01-31T10:20+25", "2020-01-025", "26", "1700000000"}) {
         EXPECT_EQ(TryISO8601ToDateTime(text, ntJulianDay), std::nullopt) << text;
         EXPECT_EQ(ISO8601ToDateTime(text, ntJulianDay).Value, 0) << text;
     }

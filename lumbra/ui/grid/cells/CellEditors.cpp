@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/cells/CellEditors.h"
 
-#include "lumbra/core/values/DateTimeConversion.h"
+#include "lumbra/core/dataset/DateTimeFields.h"
+#include "lumbra/sqlite/Storage.h"
 #include "lumbra/ui/grid/cells/Calculator.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Pictures.h"
@@ -65,7 +66,8 @@ private:
         // Qt's red for weekends cannot be read on dark colours.
         for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
             calendar->setWeekdayTextFormat(day, {});
-        const std::optional<TDateTime> moment = TryISO8601ToDateTime(text(), ntJulianDay);
+        const TFieldType type = FKind == TEditorKind::Date ? ftDate : ftDateTime;
+        const std::optional<TDateTime> moment = TryEnteredMoment(type, text(), StorageOptions().NumTimeType);
         if (moment)
             calendar->setSelectedDate(ToQDate(*moment));
         const auto pick = [this, popup, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
