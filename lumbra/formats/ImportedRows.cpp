@@ -1,6 +1,7 @@
 #include "lumbra/formats/ImportedRows.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/formats/JSONValues.h"
 #include "lumbra/formats/TextImport.h"
 #include "lumbra/formats/TextValues.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
@@ -21,16 +22,17 @@ public:
     }
 };
 
-/// The field would round a fraction, read bytes as a text, or make a text of a number where no type asks for one.
-bool KeepsStorageClass(const TField& source, const TField& dest)
+bool IsSameKind(const TField& source, const TField& dest)
+{
+    const bool bothBinary =
+        BinaryFieldTypes.Contains(source.GetDataType()) && BinaryFieldTypes.Contains(dest.GetDataType());
+    return bothBinary || JSONTypeName(source.GetDataType()) == JSONTypeName(dest.GetDataType());
+}
+
+bool TakesNumbers(const TField& dest)
 {
     auto* statement = qobject_cast<TDLSQLDataSet*>(dest.GetDataSet());
-    if (!statement)
-        return false;
-    if (BinaryFieldTypes.Contains(source.GetDataType()))
-        return dest.GetDataType() != ftGuid;
-    const bool isNumber = source.IsNumber() || source.GetDataType() == ftBoolean;
-    return isNumber && (dest.IsNumber() || statement->GetDeclaredType(dest).isEmpty());
+    return statement && (dest.IsNumber() || statement->GetDeclaredType(dest).isEmpty());
 }
 
 } // namespace
@@ -61,7 +63,7 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
         TField& dest = target.FieldByName(destFields[index]);
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
-            pairs.append({&source, source.GetIndex(), &dest, KeepsStorageClass(source, dest)});
+            pairs.append({&source, source.GetIndex(), &dest, IsSameKind(source, dest), TakesNumbers(dest)});
     }
     if (pairs.isEmpty())
         return;
@@ -129,30 +131,40 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
     for (const TFieldPair& pair : pairs) {
         const QVariant value = pair.Source->ValueIn(record);
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
+        const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
         if (FSettings && !VarIsNull(value))
             AssignText(*pair.Dest, value.toString(), *FSettings);
+        else if (statement && stored && pair.IsSameKind)
+            statement->SetActualValue(*pair.Dest, *stored);
+        else if (statement && !pair.IsSameKind && (stored || !VarIsNull(value)))
+            ConvertValue(value, stored, pair, *statement);
+        else if (stored)
+            pair.Dest->SetAsVariant(IsRawText(*stored) ? DecodeText(TextToBytes(*stored))
+                                    : VarIsNull(value) ? *stored
+                                                       : value);
         else
-            CopyValue(value, isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr, pair, statement);
+            pair.Dest->SetAsVariant(value);
     }
 }
 
-void TImportedRows::CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
-                              TDLSQLDataSet* statement) const
+/// Numbers and bytes stay what they are where the column can hold them. All else means there what its text does.
+void TImportedRows::ConvertValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
+                                 TDLSQLDataSet& statement) const
 {
     const TFieldType type = pair.Source->GetDataType();
     TField& dest = *pair.Dest;
     // The number behind a date, or the bytes of a GUID, would mean nothing in a field of another type.
-    const bool converts =
-        (DateTimeFieldTypes.Contains(type) || type == ftGuid) && dest.GetDataType() != type && !VarIsNull(value);
-    if (stored && !converts) {
-        if (statement)
-            return statement->SetActualValue(dest, *stored);
-        return dest.SetAsVariant(IsRawText(*stored) ? DecodeText(TextToBytes(*stored))
-                                 : VarIsNull(value) ? *stored
-                                                    : value);
-    }
-    if (pair.KeepsStorageClass)
-        statement->SetActualValue(dest, *ToStoredValue(type, value, StorageOptions()));
-    else
-        dest.SetAsVariant(value);
+    const bool hasReading = (DateTimeFieldTypes.Contains(type) || type == ftGuid) && !VarIsNull(value);
+    if (hasReading)
+        return AssignText(dest, VarToStr(value), {});
+    const QVariant source = stored ? *stored : *ToStoredValue(type, value, StorageOptions());
+    const TStorageClass storage = StorageClassOf(source);
+    const bool isNumber = storage == TStorageClass::Integer || storage == TStorageClass::Float;
+    if (IsRawText(source) || (storage == TStorageClass::Blob && dest.GetDataType() != ftGuid) ||
+        (isNumber && pair.TakesNumbers))
+        return statement.SetActualValue(dest, source);
+    if (storage == TStorageClass::Blob)
+        return dest.SetAsVariant(source);
+    AssignText(dest, VarToStr(VarIsNull(value) ? source : value),
+               isNumber ? TFormatSettings() : TFormatSettings::OfUser());
 }

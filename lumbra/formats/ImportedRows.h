@@ -31,16 +31,18 @@ private:
         const TField* Source;
         int SourceIndex;
         TField* Dest;
-        /// The destination gets the value as it is, not as its field would read it.
-        bool KeepsStorageClass;
+        /// Both columns have the same form for a value, and so it passes as it is stored.
+        bool IsSameKind;
+        /// The destination keeps any number as it is.
+        bool TakesNumbers;
     };
     using TFieldPairs = QList<TFieldPair>;
 
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
-    void CopyValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
-                   TDLSQLDataSet* statement) const;
+    void ConvertValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
+                      TDLSQLDataSet& statement) const;
 
     TDLMemDataSet FDataSet;
     /// The rows of JSON stay in their document, and pass through one record: all at once would double the memory.

@@ -1,7 +1,92 @@
 #include "lumbra/formats/TextValues.h"
 
 #include "lumbra/core/SQLLiterals.h"
+#include "lumbra/core/dataset/DateTimeFields.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "platform/rtl/Text.h"
+
+#include <QRegularExpression>
+
+#include <cmath>
+
+namespace {
+
+bool IsNumber(const QVariant& stored)
+{
+    return VarType(stored) == TVarType::Integer || VarType(stored) == TVarType::Float;
+}
+
+/// Null where the number would lose something of the text: leading zeros, or the last digits of a long code.
+QVariant NumberForText(const QString& text, TStorageClass former)
+{
+    static const QRegularExpression Whole("^\\s*[-+]?\\d+\\s*$");
+    if (!Whole.match(text).hasMatch()) {
+        const std::optional<double> plain = TryStrToFloat(text);
+        const std::optional<double> number = plain ? plain : TryStrToLocalFloat(text, TFormatSettings::OfUser());
+        return number ? QVariant(*number) : QVariant();
+    }
+    const std::optional<qint64> whole = TryStrToInt64(text);
+    if (!whole || QString::number(*whole) != text.trimmed())
+        return {};
+    return former == TStorageClass::Integer || IsBeyondDouble(*whole) ? QVariant(*whole) : QVariant(double(*whole));
+}
+
+/// Whether a column of that type would drop a part of the moment that the text says.
+bool SaysMoreThan(TFieldType type, const QString& text, TDateTime moment)
+{
+    static const QRegularExpression BelowMilliseconds("[.,]\\d{3}\\d*[1-9]");
+    return (type == ftDate && TimeOf(moment) != 0) || (type == ftTime && DateOf(moment) != 0) ||
+           text.contains(BelowMilliseconds);
+}
+
+/// Whether a text has a form of its own, and not the one in which its column would write it.
+bool HasFormOfItsOwn(TFieldType type, const QVariant& stored)
+{
+    const auto moment = VarType(stored) == TVarType::String ? TryStoredToDateTime(stored) : std::nullopt;
+    return moment && ToStoredValue(type, VarFrom(*moment), {.TimeType = ttText}) != stored;
+}
+
+void AssignMoment(TDLSQLDataSet& rows, TField& field, const QString& text, const TFormatSettings& settings,
+                  const QVariant& former)
+{
+    const TFieldType type = field.GetDataType();
+    const std::optional<double> plain = TryStrToFloat(text);
+    const bool isNumber = plain || TryStrToLocalFloat(text, settings);
+    if (isNumber && IsNumber(former) && !TryStoredToDateTime(former))
+        return rows.SetActualValue(field, ReadNumber(text, plain ? TFormatSettings() : settings));
+    const std::optional<TDateTime> moment = TryEnteredMoment(type, text, rows.GetNumTimeType());
+    if (!moment)
+        return field.SetAsString(text);
+    const bool losesNothing = StorageOptions().TimeType == ttNumeric || !SaysMoreThan(type, text, *moment);
+    if (isNumber || (losesNothing && !HasFormOfItsOwn(type, former)))
+        return field.SetAsVariant(VarFrom(*moment));
+    rows.SetActualValue(field, text.trimmed());
+}
+
+/// Null where the field itself has to say what the text means, or that it means nothing.
+QVariant StoredValueOf(const TField& field, const QString& text, const TFormatSettings& settings,
+                       const QVariant& former)
+{
+    const TFieldType type = field.GetDataType();
+    if (const std::optional<QByteArray> bytes = TryReadBlobLiteral(text))
+        return *bytes;
+    if (BinaryFieldTypes.Contains(type)) {
+        if (text == u"''")
+            return QByteArray("");
+        return VarIsNull(former) ? QVariant() : ValueForText(text, former);
+    }
+    const QVariant number = field.IsNumber() || type == ftBoolean ? ReadNumber(text, settings) : QVariant();
+    // A column for whole numbers would keep only the first digits of a longer one.
+    if (type == ftLargeint && VarType(number) == TVarType::Float && std::abs(number.toDouble()) >= 0x1p63)
+        return {};
+    if (type != ftBoolean || VarIsNull(number))
+        return number;
+    // Some programs write true as -1.
+    const double truth = VarToDouble(number);
+    return truth == 0 || std::abs(truth) == 1 ? QVariant() : number;
+}
+
+} // namespace
 
 TFormatSettings SettingsFor(QChar decimalSeparator)
 {
@@ -24,28 +109,40 @@ QVariant ReadNumber(QStringView text, const TFormatSettings& settings)
     if (!text.contains(settings.DecimalSeparator))
         if (const std::optional<qint64> whole = TryStrToInt64Grouped(text, settings))
             return *whole;
-    const std::optional<double> number = TryStrToFloatGrouped(text, settings);
-    return number ? *number : QVariant();
+    if (const std::optional<double> number = TryStrToFloatGrouped(text, settings))
+        return *number;
+    const QString word = Trim(text);
+    const bool isTrue = SameText(word, "true");
+    return isTrue || SameText(word, "false") ? qint64(isTrue) : QVariant();
 }
 
-void AssignText(TField& field, const QString& text, const TFormatSettings& settings)
+QVariant ValueForText(const QString& text, const QVariant& former)
+{
+    if (StorageClassOf(former) == TStorageClass::Blob)
+        return text.toUtf8();
+    const QVariant number = IsNumber(former) ? NumberForText(text, StorageClassOf(former)) : QVariant();
+    return VarIsNull(number) ? text : number;
+}
+
+void AssignText(TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)
 {
     const TFieldType type = field.GetDataType();
-    if (TextFieldTypes.Contains(type))
+    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    if (TextFieldTypes.Contains(type)) {
+        if (rows && IsNumber(former))
+            return rows->SetActualValue(field, ValueForText(text, former));
         return field.SetAsString(text);
+    }
     if (text.isEmpty())
         return field.Clear();
-
-    QVariant value = field.IsNumber() ? ReadNumber(text, settings) : QVariant();
-    if (const std::optional<QByteArray> bytes = TryReadBlobLiteral(text))
-        value = *bytes;
-    else if (text == u"''" && BinaryFieldTypes.Contains(type))
-        value = QByteArray("");
+    if (rows && DateTimeFieldTypes.Contains(type) && !IsBlobLiteral(text))
+        return AssignMoment(*rows, field, text, settings, former);
+    const QVariant value = StoredValueOf(field, text, settings, former);
     if (VarIsNull(value))
         return field.SetAsString(text);
     // SQLite keeps what the field would round or refuse.
-    if (auto* statement = qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
-        return statement->SetActualValue(field, value);
+    if (rows)
+        return rows->SetActualValue(field, value);
     // A field for whole numbers refuses a fraction as a text, and would round it as a number.
     field.SetAsVariant(VarType(value) == TVarType::Float ? FloatToStr(value.toDouble()) : value);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the characters of delimited text mean for a field.
+// What the characters of a text mean for a field.
 
 #include "lumbra/core/values/GroupedNumbers.h"
 
@@ -12,9 +12,14 @@ class TField;
 TFormatSettings SettingsFor(QChar decimalSeparator);
 /// The bytes of x'0AFF'; none for any other text.
 std::optional<QByteArray> TryReadBlobLiteral(QStringView text);
-/// A whole number stays exact. Null for a text that is no number.
+/// A whole number stays exact, and TRUE is 1. Null for a text that is no number.
 QVariant ReadNumber(QStringView text, const TFormatSettings& settings);
+/// What an edited text is stored as where its column has no say: bytes where it replaces a blob, a number where it
+/// replaces one and is one.
+QVariant ValueForText(const QString& text, const QVariant& former);
 
-/// Writes a text into a field of the record in editing. A text field gets the very characters; for all others an
-/// empty text is Null. Raises for a text that the field cannot read.
-void AssignText(TField& field, const QString& text, const TFormatSettings& settings);
+/// Writes what a person means by a text into a field of the record in editing: the one rule for texts that are typed,
+/// pasted or set. A text field gets the very characters; for all others an empty text is Null. What says more than the
+/// field can hold, as a time behind a date does, is stored as it stands, and what means nothing there raises.
+/// `former` is the stored value that the text replaces: where it shows as a plain number, so does a new one.
+void AssignText(TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former = {});

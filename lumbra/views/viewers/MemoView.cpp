@@ -1,6 +1,7 @@
 #include "lumbra/views/viewers/MemoView.h"
 
 #include "lumbra/core/files/FileTools.h"
+#include "lumbra/formats/TextValues.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Edits.h"

@@ -134,15 +134,25 @@ void TCellEditing::Commit()
     Close();
 }
 
+/// False after a refusal, which has been reported.
+bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    TField* field = dataSet && dataSet->IsEditing() ? FData.Model.GetField(cell.column()) : nullptr;
+    // The model knows when nothing was changed, and how to begin an edit.
+    if (!field || value.typeId() != QMetaType::QString || value == cell.data(Qt::EditRole))
+        return FData.Model.setData(cell, value, Qt::EditRole);
+    return GuardOr(false, [&] {
+        WriteTypedText(*field, value.toString());
+        return true;
+    });
+}
+
 void TCellEditing::Write(const QVariant& value)
 {
     const QModelIndex cell = FView.GetCurrentCell();
     const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
-    const TDataSet* dataSet = FData.GetOpenDataSet();
-    TField* field = dataSet && dataSet->IsEditing() ? FData.Model.GetField(cell.column()) : nullptr;
-    if (field && value.typeId() == QMetaType::QString && HasFormOfItsOwn(*field, value.toString()))
-        WriteTypedText(*field, value.toString());
-    else if (!FData.Model.setData(cell, value, Qt::EditRole))
+    if (!WriteToRecord(cell, value))
         throw EAbort();
     onChange(&FGrid);
 }

@@ -37,6 +37,7 @@ private:
     void Edited();
     void Picked();
     void Write(const QVariant& value);
+    bool WriteToRecord(const QModelIndex& cell, const QVariant& value);
     void RecordChanged();
     bool Toggle();
     bool ClickButton();

@@ -2,15 +2,13 @@
 
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/core/values/DataConversion.h"
-#include "lumbra/core/values/DateTimeConversion.h"
+#include "lumbra/formats/TextValues.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/controls/Picture.h"
 #include "platform/data/FieldClasses.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
-
-#include <QRegularExpression>
 
 #include <cmath>
 
@@ -26,18 +24,12 @@ TEncoding EncodingOf(const TField& field)
     return rows ? rows->GetDatabase()->GetEncoding() : TEncoding::UTF8();
 }
 
-/// Null where the number would lose something of the text: leading zeros, or the last digits of a long code.
-QVariant NumberForText(const QString& text, TStorageClass former)
+/// A number has the ".", whatever the locale, where the field cannot write it itself.
+TFormatSettings SettingsOfShownText(const TField& field, const QVariant& stored)
 {
-    static const QRegularExpression Whole("^\\s*[-+]?\\d+\\s*$");
-    if (!Whole.match(text).hasMatch()) {
-        const std::optional<double> number = TryStrToFloat(text);
-        return number ? QVariant(*number) : QVariant();
-    }
-    const std::optional<qint64> whole = TryStrToInt64(text);
-    if (!whole || QString::number(*whole) != text)
-        return {};
-    return former == Integer || IsBeyondDouble(*whole) ? QVariant(*whole) : QVariant(double(*whole));
+    const QString shown = field.GetDisplayText();
+    const bool hasPoint = VarType(stored) == TVarType::Float && shown.contains(u'.') && shown == StoredText(stored);
+    return hasPoint ? TFormatSettings() : TFormatSettings::OfUser();
 }
 
 } // namespace
@@ -80,38 +72,15 @@ bool IsValidText(const QVariant& value)
     return !IsRawText(value) && value.toString().isValidUtf16();
 }
 
-QVariant ValueForText(const QString& text, const QVariant& former)
-{
-    const TStorageClass storage = StorageClassOf(former);
-    if (storage == Blob)
-        return text.toUtf8();
-    const QVariant number = storage == Integer || storage == Float ? NumberForText(text, storage) : QVariant();
-    return number.isValid() ? number : text;
-}
-
-bool HasFormOfItsOwn(TField& field, const QString& text)
-{
-    const TFieldType type = field.GetDataType();
-    if (type != ftCurrency && !DateTimeFieldTypes.Contains(type))
-        return false;
-    const QVariant former = ReadStoredValue(field);
-    if (type == ftCurrency && StorageClassOf(former) == Float)
-        return TryStrToFloat(text) && field.GetAsFloat() != former.toDouble();
-    if (!DateTimeFieldTypes.Contains(type) || StorageClassOf(former) != Text)
-        return false;
-    const auto isDate = [](const QString& each) {
-        return TryISO8601ToDateTime(each, StorageOptions().NumTimeType).has_value();
-    };
-    return isDate(StoredText(former)) && isDate(text) &&
-           ToStoredValue(type, field.GetAsVariant(), {.TimeType = ttText}) != former;
-}
-
 void WriteTypedText(TField& field, const QString& text)
 {
-    if (TextFieldTypes.Contains(field.GetDataType()) || HasFormOfItsOwn(field, text))
-        WriteStoredValue(field, ValueForText(text, ReadStoredValue(field)));
-    else
-        field.SetText(text);
+    const TFieldType type = field.GetDataType();
+    // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
+    const bool mayBeSlip = type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type));
+    if (mayBeSlip || !qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
+        return field.SetText(text);
+    const QVariant former = ReadStoredValue(field);
+    AssignText(field, text, SettingsOfShownText(field, former), former);
 }
 
 QByteArray StoredBytes(const QVariant& value, const TField& field)

@@ -18,12 +18,7 @@ void WriteStoredValue(TField& field, const QVariant& value);
 QString StoredText(const QVariant& value);
 /// Whether writing StoredText back would lose nothing.
 bool IsValidText(const QVariant& value);
-/// What an edited text is stored as: bytes where it replaces a blob, a number where it replaces one and is one.
-QVariant ValueForText(const QString& text, const QVariant& former);
-/// Whether the edited text, like the former value, may say more than the field's type can hold: a time or a zone
-/// behind a date, or a fifth decimal of an amount.
-bool HasFormOfItsOwn(TField& field, const QString& text);
-/// Stores what the user made of the field's text, in a record that is being edited. Raises if its type refuses it.
+/// Stores what the user made of the field's text, in a record that is being edited. Raises if its column refuses it.
 void WriteTypedText(TField& field, const QString& text);
 
 /// A text in the encoding of its database, a number as its eight bytes.

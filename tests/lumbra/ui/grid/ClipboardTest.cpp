@@ -195,6 +195,35 @@ TEST(GridClipboard, NumbersStayNumbersInColumnsWithoutAType)
     EXPECT_THAT(db.Shell("select * from t except select * from u"), IsEmpty());
 }
 
+TEST(GridClipboard, AValueMeansInAnotherColumnWhatItsTextDoes)
+{
+    const std::tuple<const char*, const char*, const char*, QString> cases[] = {
+        {"integer", "20210315", "date", "'2021-03-15'"},
+        {"integer", "1700000000", "datetime", "-"},
+        {"real", "2459000.75", "datetime", "'2020-05-31 06:00:00.000'"},
+        {"date", "'2021-03-15'", "integer", "-"},
+        {"datetime", "'2021-03-15 10:30:00.000'", "date", "'2021-03-15 10:30:00'"},
+        {"time", "'10:30:00.000'", "datetime", "-"},
+        {"", "1700000000", "datetime", "-"},
+        {"", "1.5", "integer", "1.5"},
+        {"date", "1700000000", "integer", "1700000000"},
+        {"boolean", "1", "integer", "1"},
+        {"text", "'1,250.5'", "money", "1250.5"},
+        {"text", "'1.10'", "real", "1.1"},
+        {"blob", "x'01'", "text", "X'01'"},
+    };
+    for (const auto& [from, value, to, stored] : cases) {
+        TTestDatabase db(
+            Format("create table t(a %s); insert into t values (%s); create table u(a %s)", from, value, to));
+        TOpenTable source(db, "t");
+        CopyDataSetToClipboard(source, {}, {});
+        TOpenTable table(db, "u");
+        const bool refused = RaisedMessage([&] { TShownGrid(table).PasteData(); }) != "(no failure)";
+        EXPECT_EQ(refused ? "-" : db.Rows("select quote(a) from u").value(0), stored)
+            << from << ' ' << value << ' ' << to;
+    }
+}
+
 TEST(GridClipboard, APasteThatEndsTheTransactionReportsItsOwnFailure)
 {
     TTestDatabase db("create table t(id int unique on conflict rollback); insert into t values (1)");

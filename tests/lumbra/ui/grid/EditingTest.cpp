@@ -56,6 +56,39 @@ TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
     EXPECT_THAT(db.Shell("select d, m from t"), ElementsAre("2020-01-03 10:30:00|1.23457"));
 }
 
+TEST(GridEditing, ANumberInAColumnOfDatesStaysOneOnlyWhereItIsShownAsOne)
+{
+    TTestDatabase db("create table t(day date, at datetime, clock time);"
+                     "insert into t values (20210314, 1700000000, 1030), ('2020-01-02', '2020-01-02 10:00:00', null)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"20210315", "1700000001", "1031", "20261226", "20261226", "10:31"}) {
+        grid.Type(text);
+        grid.Press(Qt::Key_Tab);
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(day), quote(at), quote(clock) from t"),
+                ElementsAre("20210315|1700000001|1031", "'2026-12-26'|'2026-12-26 00:00:00.000'|'10:31:00.000'"));
+
+    grid.Filter(1, "9999");
+    EXPECT_THAT(grid.Cells(1), IsEmpty());
+    grid.Filter(1, "1700000001");
+    EXPECT_THAT(grid.Cells(1), ElementsAre("1700000001"));
+}
+
+TEST(GridEditing, ANumberStaysOneInAColumnWithoutAType)
+{
+    TTestDatabase db("create table t as select 7 * 2 as score, 0.5 * 3 as part; insert into t values (9, '007')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"8", "2.5", "010", "008"}) {
+        grid.Type(text);
+        grid.Press(Qt::Key_Tab);
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(score), quote(part) from t"), ElementsAre("8|2.5", "'010'|'008'"));
+}
+
 TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
 {
     const QString longText = QString(40'000, u'x') + "\r\nend";
