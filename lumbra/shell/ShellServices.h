@@ -83,7 +83,7 @@ Q_DECLARE_INTERFACE(IRandomData, "{D3F64A90-1E8C-47B5-B27D-86C0A5E13F49}")
 class ICellValues {
 public:
     virtual ~ICellValues() = default;
-    /// The connection is that of the grid's dataset. An invalid value is Null.
+    /// The connection is that of the grid's dataset. An invalid value is Null, and a text what the user has entered.
     virtual void SetSelectedCellsValue(TZentDBGrid& grid, TDLSQLiteDatabase& database, const QVariant& value) = 0;
 };
 Q_DECLARE_INTERFACE(ICellValues, "{7A05C2E6-B948-4C31-95FA-E1D7306B8C52}")

@@ -1,6 +1,8 @@
 #include "lumbra/dataio/rows/SetCells.h"
 
+#include "lumbra/formats/TextValues.h"
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/shell/common/TypedValues.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -21,6 +23,8 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
     if (bookmarks.isEmpty() || fields.isEmpty())
         return;
 
+    const QString text = value.toString();
+    const std::optional<QVariant> literal = VarIsNull(value) ? std::optional(QVariant()) : TryReadLiteral(text);
     TWriteProgress progress(*rows, Localize("Updating..."), bookmarks.size());
     const TControlsDisabled disabled(*rows);
     rows->RunInSavepoint([&] {
@@ -28,8 +32,14 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
             progress.NextRow();
             rows->GotoBookmark(bookmark);
             rows->Edit();
-            for (TField* field : std::as_const(fields))
-                field->SetAsVariant(value);
+            for (TField* field : std::as_const(fields)) {
+                // A blob that would have to be fetched has no say in what replaces it.
+                const QVariant former = rows->HasFullData(*field) ? rows->GetActualValue(*field) : QVariant();
+                if (literal)
+                    rows->SetActualValue(*field, *literal);
+                else
+                    AssignText(*field, text, TFormatSettings::OfUser(), former);
+            }
             rows->Post();
         }
     });

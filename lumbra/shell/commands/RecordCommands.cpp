@@ -3,7 +3,6 @@
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
-#include "lumbra/shell/common/TypedValues.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "lumbra/ui/grid/DBGrid.h"
@@ -165,7 +164,7 @@ void TRecordCommands::SetCellsToValue(TZentDBGrid& grid)
     if (!InputQuery(Localize("Set cells to the same value"), Localize("Enter the value to set the cells to") + ":",
                     text, TInputStyle::Multiline, TSameValue::Accept, last))
         return;
-    SetCells(grid, TextToVariant(text));
+    SetCells(grid, text);
     FMain.Settings().SetValues(key, text);
 }
 

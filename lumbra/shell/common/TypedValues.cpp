@@ -17,15 +17,22 @@ std::optional<double> TryLocalFloat(QString text, const QString& separator)
 
 } // namespace
 
+std::optional<QVariant> TryReadLiteral(const QString& text)
+{
+    if (SameText(text, "NULL"))
+        return QVariant();
+    if (text.size() >= 2 && text.startsWith(u'\'') && text.endsWith(u'\''))
+        return text.sliced(1, text.size() - 2);
+    if (IsBlobLiteral(text))
+        return HexToBytes(QStringView(text).sliced(2, text.size() - 3));
+    return std::nullopt;
+}
+
 QVariant TextToVariant(const QString& text)
 {
     const QString separator = QLocale().decimalPoint();
-    if (SameText(text, "NULL"))
-        return {};
-    if (text.size() >= 2 && text.startsWith(u'\'') && text.endsWith(u'\''))
-        return text.sliced(1, text.size() - 2);
-    if (text.size() >= 3 && StartsText("x'", text) && text.endsWith(u'\''))
-        return HexToBytes(QStringView(text).sliced(2, text.size() - 3));
+    if (const std::optional<QVariant> literal = TryReadLiteral(text))
+        return *literal;
     if (text.size() >= 2 && text.startsWith(u'0') && !text.sliced(1).startsWith(separator))
         return text;
     if (const std::optional<qint64> whole = TryStrToInt64(text))
