@@ -1,0 +1,202 @@
+// Whichever way a text comes in, a column receives what was meant, in its own form, or the text is refused.
+
+#include "lumbra/dataio/rows/SetCells.h"
+#include "lumbra/ui/grid/clipboard/RowClipboard.h"
+#include "lumbra/views/records/DBEditors.h"
+#include "tests/lumbra/dataio/TransferFixture.h"
+#include "tests/lumbra/ui/grid/GridFixture.h"
+
+#include <QClipboard>
+#include <QRegularExpression>
+
+namespace {
+
+/// A text, and what it is stored as in each column; "-" where it has no meaning. Columns for texts hold it as it is.
+struct TEntry {
+    QString Text, Integer, Real, Boolean, DateTime, Date, Time;
+};
+
+const TEntry Entries[] = {
+    // text, integer, real, boolean, datetime, date, time
+    {"0", "0", "0.0", "0", "-", "-", "-"},
+    {"1", "1", "1.0", "1", "-", "-", "-"},
+    {"-1", "-1", "-1.0", "1", "-", "-", "-"},
+    {" 12 ", "12", "12.0", "12", "-", "-", "-"},
+    {"+7", "7", "7.0", "7", "-", "-", "-"},
+    {"007", "7", "7.0", "7", "-", "-", "-"},
+    {"1.10", "1.1", "1.1", "1.1", "-", "-", "-"},
+    {"-0.25", "-0.25", "-0.25", "-0.25", "-", "-", "-"},
+    {"1e3", "1000", "1000.0", "1000", "-", "-", "-"},
+    {"1,250.75", "1250.75", "1250.75", "1250.75", "-", "-", "-"},
+    {"123456789012345", "123456789012345", "123456789012345.0", "123456789012345", "-", "-", "-"},
+    {"9999999999999999999", "-", "1.0e+19", "1.0e+19", "-", "-", "-"},
+    {"15", "15", "15.0", "15", "-", "-", "-"},
+    {"2026", "2026", "2026.0", "2026", "-", "-", "-"},
+    {"1700000000", "1700000000", "1700000000.0", "1700000000", "-", "-", "-"},
+    {"20210315", "20210315", "20210315.0", "20210315", "'2021-03-15 00:00:00.000'", "'2021-03-15'", "-"},
+    {"20211315", "20211315", "20211315.0", "20211315", "-", "-", "-"},
+    {"2459000.75", "2459000.75", "2459000.75", "2459000.75", "'2020-05-31 06:00:00.000'", "'2020-05-31'",
+     "'06:00:00.000'"},
+    {"2021-03-15", "-", "-", "-", "'2021-03-15 00:00:00.000'", "'2021-03-15'", "-"},
+    {"2021-03-15 00:00", "-", "-", "-", "'2021-03-15 00:00:00.000'", "'2021-03-15'", "'2021-03-15 00:00'"},
+    {"2021-03-15 10:30", "-", "-", "-", "'2021-03-15 10:30:00.000'", "'2021-03-15 10:30'", "'2021-03-15 10:30'"},
+    {"2021-03-15 10:30:15.123456", "-", "-", "-", "'2021-03-15 10:30:15.123456'", "'2021-03-15 10:30:15.123456'",
+     "'2021-03-15 10:30:15.123456'"},
+    {"2021-03-155", "-", "-", "-", "-", "-", "-"},
+    {"2021-02-30", "-", "-", "-", "-", "-", "-"},
+    {"10:30", "-", "-", "-", "-", "-", "'10:30:00.000'"},
+    {"10:30:15.5", "-", "-", "-", "-", "-", "'10:30:15.500'"},
+    {"TRUE", "1", "1.0", "1", "-", "-", "-"},
+    {"false", "0", "0.0", "0", "-", "-", "-"},
+    {"yes", "-", "-", "-", "-", "-", "-"},
+    {"abc", "-", "-", "-", "-", "-", "-"},
+    {"it's", "-", "-", "-", "-", "-", "-"},
+    {"+49 30 1234", "-", "-", "-", "-", "-", "-"},
+    {"1.2.2021", "-", "-", "-", "-", "-", "-"},
+    {"x'4142'", "X'4142'", "X'4142'", "X'4142'", "X'4142'", "X'4142'", "X'4142'"},
+};
+
+/// One row in a grid, and a user who enters a text into one of its columns. Each way raises what was refused.
+class TUser {
+public:
+    using TWay = void (TUser::*)(const QString& text);
+
+    explicit TUser(const QString& column) : FColumn(column)
+    {
+        Grid.OnMapFields = [this](QObject*, TDataSet*, TDataSet*, QStringList& source, QStringList& dest,
+                                  const QString&) {
+            source = {"value"};
+            dest = {FColumn};
+        };
+    }
+
+    /// What the column holds afterwards; "-" after a refusal.
+    QString Enter(TWay way, const QString& text)
+    {
+        Database->Execute("delete from t; insert into t(id) values (1)");
+        Table.Refresh();
+        try {
+            (this->*way)(text);
+        } catch (const Exception&) {
+            Table.Cancel();
+            return "-";
+        }
+        return Database.Rows(Format("select quote(%s) from t order by id desc limit 1", FColumn)).value(0);
+    }
+
+    void TypeIntoTheCell(const QString& text)
+    {
+        GoToColumn();
+        const THandledFailures failures;
+        Grid.Press(Qt::Key_F2);
+        Grid.Type(text);
+        Grid.Press(Qt::Key_Tab);
+        if (const QStringList messages = failures.Messages(); !messages.isEmpty()) {
+            Grid.Press(Qt::Key_Escape);
+            throw Exception(messages.first());
+        }
+        Table.CheckBrowseMode();
+    }
+
+    void TypeIntoTheRecordEditor(const QString& text)
+    {
+        TZentDBTextEdit editor(nullptr);
+        editor.Bind(Grid.Source, FColumn);
+        ShowActive(editor);
+        QTest::keyClicks(editor.focusWidget(), text);
+        Table.CheckBrowseMode();
+    }
+
+    void Paste(const QString& text)
+    {
+        QGuiApplication::clipboard()->setText("other\tvalue\nx\t" + text + '\n');
+        Grid.PasteData({}, TFieldMapping::Ask);
+    }
+
+    void CopyFromATextColumn(const QString& text)
+    {
+        TTestDatabase other("create table s(value text)");
+        other->Execute("insert into s values (?)", {text});
+        TOpenTable source(other, "s");
+        CopyDataSetToClipboard(source, {}, {});
+        Grid.PasteData({}, TFieldMapping::Ask);
+    }
+
+    void SetCells(const QString& text)
+    {
+        GoToColumn();
+        Grid.SelectRows({0});
+        SetSelectedCellsValue(Grid, text);
+    }
+
+    TTestDatabase Database{"create table t(id integer primary key, plain, text text, integer integer, real real, "
+                           "boolean boolean, datetime datetime, date date, time time)"};
+    TOpenTable Table{Database, "t"};
+    TShownGrid Grid{Table};
+
+private:
+    void GoToColumn()
+    {
+        const auto isColumn = [this](const TGridColumn& column) { return column.Field->GetFieldName() == FColumn; };
+        Grid.View.SetCurrentColumn(std::ranges::find_if(Grid.GetColumns(), isColumn)->Index);
+    }
+
+    QString FColumn;
+};
+
+} // namespace
+
+TEST(EnteredValues, AreTheSameWhicheverWayTheyComeIn)
+{
+    const std::pair<const char*, TUser::TWay> ways[] = {{"cell", &TUser::TypeIntoTheCell},
+                                                        {"record editor", &TUser::TypeIntoTheRecordEditor},
+                                                        {"copy", &TUser::CopyFromATextColumn},
+                                                        {"set cells", &TUser::SetCells}};
+    const std::pair<const char*, QString TEntry::*> columns[] = {{"plain", nullptr},
+                                                                 {"text", nullptr},
+                                                                 {"integer", &TEntry::Integer},
+                                                                 {"real", &TEntry::Real},
+                                                                 {"boolean", &TEntry::Boolean},
+                                                                 {"datetime", &TEntry::DateTime},
+                                                                 {"date", &TEntry::Date},
+                                                                 {"time", &TEntry::Time}};
+    for (const auto& [column, stored] : columns) {
+        TUser user(column);
+        for (const TEntry& entry : Entries) {
+            const QString expected = stored ? entry.*stored : QuotedStr(entry.Text);
+            EXPECT_EQ(user.Enter(&TUser::Paste, entry.Text), expected) << column << ": " << entry.Text;
+            for (const auto& [name, way] : ways) {
+                const bool isLiteral = way == &TUser::SetCells && entry.Text.startsWith("x'");
+                EXPECT_THAT(user.Enter(way, entry.Text), testing::AnyOf(isLiteral ? "X'4142'" : expected, "-"))
+                    << name << ", " << column << ": " << entry.Text;
+            }
+        }
+    }
+}
+
+TEST(EnteredValues, OfThreeFormsMeanTheSameInEveryColumnWhereCellsAreSet)
+{
+    const std::pair<const char*, const char*> forms[] = {
+        {"null", "NULL"}, {"'as it is'", "'as it is'"}, {"x'00ff'", "X'00FF'"}};
+    for (const char* column : {"plain", "text", "integer", "boolean", "date"}) {
+        TUser user(column);
+        for (const auto& [text, stored] : forms)
+            EXPECT_EQ(user.Enter(&TUser::SetCells, text), stored) << column;
+        EXPECT_EQ(user.Enter(&TUser::SetCells, "x'0'"), "-") << column;
+    }
+}
+
+TEST(EnteredValues, AreTransferredAsTheyAreStored)
+{
+    QString script = "create table t(text text, integer integer, real real, boolean boolean, datetime datetime, "
+                     "date date, time time);";
+    for (const auto& [text, integer, real, boolean, dateTime, date, time] : Entries) {
+        QStringList values = {QuotedStr(text), integer, real, boolean, dateTime, date, time};
+        values.replaceInStrings(QRegularExpression("^-$"), "null");
+        script += "insert into t values (" + values.join(", ") + ");";
+    }
+    TSourceDatabase source(script);
+    TTestDatabase dest;
+    TCopy(source, dest).Execute();
+    EXPECT_TRUE(IsSameContent(ContentOf(dest), ContentOf(source)));
+}
