@@ -3,6 +3,7 @@
 #include "lumbra/core/files/FileNotification.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/driver/DriverHack.h"
+#include "lumbra/sqlite/driver/ExtensionTrial.h"
 #include "platform/rtl/Guard.h"
 
 #include <QFile>
@@ -107,6 +108,7 @@ void TDLSQLiteDatabaseExt::LoadExtension(const QString& fileName, const QString&
     CheckReady();
     if (FExtensions.Find(fileName, entryPoint))
         return;
+    CheckExtensionSurvives(*GetSQLite3Driver(), fileName, entryPoint);
     // SQLite will not replace a function or a collation under a statement that is open.
     ResetHandles();
     const TSQLite3Driver& driver = *GetSQLite3Driver();

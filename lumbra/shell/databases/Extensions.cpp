@@ -4,6 +4,7 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/KeptSelection.h"
 #include "lumbra/sqlite/driver/DriverHack.h"
+#include "lumbra/sqlite/driver/ExtensionTrial.h"
 #include "lumbra/sqlite/driver/RawConnection.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -39,6 +40,9 @@ void UnregisterAutoExtension(const TExtensionFile& file)
 /// An extension whose entry point fails is taken back: as long as it is automatic, no database can be opened.
 void RegisterAutoExtension(const TExtensionFile& file)
 {
+    // One that crashes would take the program with it at every start.
+    if (Driver().GetDriverLoaded())
+        CheckExtensionSurvives(Driver(), file.FileName, file.EntryPoint);
     Driver().sqlite3drv_auto_load_extension(file.FileName, file.EntryPoint);
     try {
         const TRawConnection trial(Driver(), {":memory:", SQLITE_OPEN_READWRITE});

@@ -81,8 +81,9 @@ TEST_F(ExtensionList, AnExtensionThatFailsDoesNotBecomeAutomatic)
 {
     Main->Extensions().LoadExtension({SampleExtensionPath(), "sample_init"}, TExtensionScope::Auto);
 
-    EXPECT_THROW(Main->Extensions().LoadExtension({SampleExtensionPath(), "choosy_init"}, TExtensionScope::Auto),
-                 ESQLiteException);
+    for (const char* entryPoint : {"choosy_init", "crashing_init"})
+        EXPECT_THROW(Main->Extensions().LoadExtension({SampleExtensionPath(), entryPoint}, TExtensionScope::Auto),
+                     ESQLiteException);
 
     EXPECT_TRUE(Database().GetConnected());
     EXPECT_EQ(Rows(ListTab->GetExtensionsDataSet(), {"EntryPoint"}), QStringList{"sample_init"});

@@ -112,6 +112,9 @@ TEST(Extensions, AreLoadedOnRequestAndListed)
         EXPECT_NE(db->GetExtensions()->Find(SampleExtensionPath(), "sample_init"), nullptr);
         EXPECT_FALSE(db->GetLoadExtensionEnabled());
         EXPECT_THROW(db->LoadExtension("nope.so", {}), Exception);
+        EXPECT_RAISES(db->LoadExtension(SampleExtensionPath(), "crashing_init"), ESQLiteException,
+                      "The extension was not loaded, because it crashes with this SQLite library: " +
+                          SampleExtensionPath());
     }
 }
 

@@ -1,5 +1,7 @@
 #include <sqlite3ext.h>
 
+#include <csignal>
+
 SQLITE_EXTENSION_INIT1
 
 /// Adds the function answer(), which gives 42.
@@ -15,4 +17,10 @@ extern "C" int choosy_init(sqlite3* db, char** message, const sqlite3_api_routin
 {
     SQLITE_EXTENSION_INIT2(routines)
     return sqlite3_exec(db, "select * from wanted", nullptr, nullptr, message);
+}
+
+/// Does what an extension does that calls a function which the library lacks.
+extern "C" int crashing_init(sqlite3*, char**, const sqlite3_api_routines*)
+{
+    return std::raise(SIGSEGV);
 }
