@@ -92,16 +92,21 @@ bool HoldsKey(QStringView sql)
     return !FindKeys(sql).empty();
 }
 
-QString MaskKeys(const QString& sql)
+QString ReplaceKeys(const QString& sql, const std::function<QString(const QString& key)>& replace)
 {
     const std::vector<TSymbol> keys = FindKeys(sql);
     if (keys.empty())
         return sql;
-    QString masked;
+    QString result;
     qsizetype copied = 0;
     for (const TSymbol& key : keys) {
-        masked.append(QStringView(sql).sliced(copied, key.Pos - copied)).append(u"'***'");
+        result.append(QStringView(sql).sliced(copied, key.Pos - copied)).append(replace(key.TextIn(sql).toString()));
         copied = key.End();
     }
-    return masked.append(QStringView(sql).sliced(copied));
+    return result.append(QStringView(sql).sliced(copied));
+}
+
+QString MaskKeys(const QString& sql)
+{
+    return ReplaceKeys(sql, [](const QString&) { return QStringLiteral("'***'"); });
 }

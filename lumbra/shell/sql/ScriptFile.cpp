@@ -3,6 +3,8 @@
 #include "lumbra/core/AppFolders.h"
 #include "lumbra/core/files/FileTools.h"
 #include "lumbra/shell/common/Files.h"
+#include "lumbra/sql/KeyMasking.h"
+#include "lumbra/ui/settings/StoredKeys.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"
@@ -29,6 +31,23 @@ bool IsUntitledIn(const QString& folder, const QFileInfo& file)
     return UntitledNumber(file.fileName()) > 0 && file.absoluteDir() == QDir(folder);
 }
 
+/// For a file that the user has not asked for: encryption keys are protected in it, and all else stays readable.
+QString WithProtectedKeys(const QString& script)
+{
+    const TStoredKeys keys(GetUserDataFolder());
+    return ReplaceKeys(script, [&](const QString& key) { return QuotedStr(keys.Protect(key)); });
+}
+
+QString WithPlainKeys(const QString& stored)
+{
+    const TStoredKeys keys(GetUserDataFolder());
+    return ReplaceKeys(stored, [&](const QString& key) {
+        const QString content = key.mid(1, key.size() - 2);
+        const QString plain = keys.Plain(content);
+        return plain == content ? key : plain;
+    });
+}
+
 /// Exclusively: another program may be looking for a free number just now.
 QString CreateUntitledFile(const QString& text)
 {
@@ -41,7 +60,7 @@ QString CreateUntitledFile(const QString& text)
             throw EStreamError(Localize("Cannot create file \"%s\". %s", file.fileName(), file.errorString()));
         }
         auto removeEmptyFile = qScopeGuard([&] { file.remove(); });
-        SaveTextToFile(text, file.fileName());
+        SaveTextToFile(WithProtectedKeys(text), file.fileName());
         removeEmptyFile.dismiss();
         return file.fileName();
     }
@@ -81,10 +100,11 @@ QString TScriptFile::Load(const QString& fileName)
     const bool isUntitled = isOwn || IsUntitledIn(UntitledFolder(GetCommonDataFolder()), file);
     FFileName = isUntitled ? QString() : file.absoluteFilePath();
     FUntitledFile = isOwn ? file.absoluteFilePath() : QString();
-    FUntitledText = isOwn ? loaded.Text : QString();
+    FUntitledText = isOwn ? WithPlainKeys(loaded.Text) : QString();
+    FHoldsPlainKeys = isOwn && FUntitledText == loaded.Text && HoldsKey(loaded.Text);
     FEncoding = loaded.Encoding;
     FIsLossy = loaded.IsLossy;
-    return loaded.Text;
+    return isOwn ? FUntitledText : loaded.Text;
 }
 
 void TScriptFile::Save(const QString& text, const QString& fileName)
@@ -103,13 +123,14 @@ void TScriptFile::SaveUntitled(const QString& text)
 {
     if (IsBlankText(text))
         return DeleteUntitledFile();
-    if (!FUntitledFile.isEmpty() && text == FUntitledText)
+    if (!FUntitledFile.isEmpty() && text == FUntitledText && !FHoldsPlainKeys)
         return;
     if (OwnsUntitledFile())
-        SaveTextToFile(text, FUntitledFile);
+        SaveTextToFile(WithProtectedKeys(text), FUntitledFile);
     else
         FUntitledFile = CreateUntitledFile(text);
     FUntitledText = text;
+    FHoldsPlainKeys = false;
 }
 
 void TScriptFile::DeleteUntitledFile()
@@ -122,5 +143,5 @@ void TScriptFile::DeleteUntitledFile()
 
 bool TScriptFile::OwnsUntitledFile() const
 {
-    return QFileInfo(FUntitledFile).isFile() && LoadTextFromFile(FUntitledFile).Text == FUntitledText;
+    return QFileInfo(FUntitledFile).isFile() && WithPlainKeys(LoadTextFromFile(FUntitledFile).Text) == FUntitledText;
 }

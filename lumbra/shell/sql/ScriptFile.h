@@ -36,6 +36,8 @@ private:
     TEncoding FEncoding = TEncoding::UTF8();
     bool FIsLossy = false;
     QString FUntitledFile;
-    /// What that file held when it was last read or written.
+    /// What that file held when it was last read or written, with its keys in plain.
     QString FUntitledText;
+    /// The file was written before its keys were protected.
+    bool FHoldsPlainKeys = false;
 };

@@ -16,7 +16,6 @@
 namespace {
 
 constexpr auto SettingsFileName = "Settings/Settings.json";
-constexpr auto KeyFileName = "Settings/Settings.key";
 /// Begins the one line of the transfer wizard's state that may hold a password.
 const QString ConnectionLine = QStringLiteral("SourceADOConnectionEdit=");
 constexpr std::chrono::seconds LongestWaitForLock(5);
@@ -68,16 +67,6 @@ QString WithPlainKeysReplaced(const QString& text, const TKeyReplacement& replac
     return result + text.sliced(done);
 }
 
-QString PlainKey(const TSecretProtector& protector, const QString& stored)
-{
-    try {
-        return TSecretProtector::IsProtected(stored) ? protector.Unprotect(stored) : stored;
-    } catch (const Exception& failure) {
-        TLogging::Log("A stored encryption key cannot be decrypted", failure.Message());
-        return stored;
-    }
-}
-
 void SetMember(TJSONValue& object, TJSONValue name, TJSONValue value, TJSONAllocator& allocator)
 {
     if (FindJSONMember(object, JSONToString(name)))
@@ -86,29 +75,11 @@ void SetMember(TJSONValue& object, TJSONValue name, TJSONValue value, TJSONAlloc
         object.AddMember(name, value, allocator);
 }
 
-QString FreeNameForDamaged(const QString& fileName)
-{
-    QString freeName = fileName + ".damaged";
-    for (int number = 2; QFileInfo::exists(freeName); ++number)
-        freeName = Format("%s.damaged%d", fileName, number);
-    return freeName;
-}
-
-void PutAside(const QString& fileName)
-{
-    const QString freeName = FreeNameForDamaged(fileName);
-    QFile file(fileName);
-    if (!file.rename(freeName))
-        throw EStreamError(Localize("Cannot rename the damaged file \"%s\": %s", fileName, file.errorString()));
-    TLogging::Log("A damaged file has been renamed", freeName);
-}
-
 } // namespace
 
 TSettingsFile::TSettingsFile(TLumbraSettings& settings, const QString& userDataFolder, const QString& commonDataFolder)
     : FSettings(settings), FUserFileName(QDir(userDataFolder).filePath(SettingsFileName)),
-      FCommonFileName(QDir(commonDataFolder).filePath(SettingsFileName)),
-      FKeyFileName(QDir(userDataFolder).filePath(KeyFileName)), FProtector(FKeyFileName)
+      FCommonFileName(QDir(commonDataFolder).filePath(SettingsFileName)), FKeys(userDataFolder)
 {
     FSaveTimer.setSingleShot(true);
     ConnectGuarded(&FSaveTimer, &QTimer::timeout, this, [this] { SaveInBackground(); });
@@ -133,7 +104,7 @@ void TSettingsFile::LoadSettingsFromFile(const QString& fileName)
     std::optional<TJSONDocument> document = ReadDocument(fileName);
     if (!document)
         return;
-    ReplaceKeys(*document, document->GetAllocator(), [this](const QString& key) { return PlainKey(FProtector, key); });
+    ReplaceKeys(*document, document->GetAllocator(), [this](const QString& key) { return FKeys.Plain(key); });
     const TJSONValue& content = GetJSONContent(*document, &FSettings);
     for (const TPropertyInfo& property : ClassOf(&FSettings).Properties()) {
         try {
@@ -225,11 +196,7 @@ void TSettingsFile::WriteChanges(const TSnapshot& current)
 
 QString TSettingsFile::ProtectedKey(const QString& key) const
 {
-    if (TSecretProtector::IsProtected(key))
-        return key;
-    if (FProtector.HasDamagedKeyFile())
-        PutAside(FKeyFileName);
-    return FProtector.Protect(key);
+    return TSecretProtector::IsProtected(key) ? key : FKeys.Protect(key);
 }
 
 void TSettingsFile::KeepCopy() const

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "lumbra/core/objects/JSON.h"
+#include "lumbra/ui/settings/StoredKeys.h"
 #include "platform/rtl/Object.h"
-#include "platform/rtl/Secrets.h"
 
 #include <QHash>
 #include <QTimer>
@@ -39,7 +39,6 @@ private:
     std::optional<TJSONDocument> ReadDocument(const QString& fileName) const;
     void LoadSettingsFromFile(const QString& fileName);
     void WriteChanges(const TSnapshot& current);
-    /// Replaces a damaged key file by a new one.
     QString ProtectedKey(const QString& key) const;
     void KeepCopy() const;
     void SaveInBackground();
@@ -47,8 +46,7 @@ private:
     TLumbraSettings& FSettings;
     QString FUserFileName;
     QString FCommonFileName;
-    QString FKeyFileName;
-    TSecretProtector FProtector;
+    TStoredKeys FKeys;
     /// As last read or written.
     TSnapshot FStored;
     /// The settings of which the file holds something that this run has never seen, and no copy exists.

@@ -1,5 +1,6 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
+#include "platform/rtl/Streams.h"
 #include "tests/lumbra/shell/ShellFixture.h"
 #include "tests/support/files/TestFiles.h"
 
@@ -51,6 +52,35 @@ TEST_F(ProgramRun, DiscardDropsOnlyTheChangesAndClosingATabItsFile)
     Execute("acCloseSQLTab");
     EXPECT_THAT(Scripts(), IsEmpty());
     EXPECT_THAT(ListUntitledScripts(), IsEmpty());
+}
+
+TEST_F(ProgramRun, KeysInUntitledScriptsAreKeptButCannotBeRead)
+{
+    const QString script =
+        "attach 'o.db' as o key 's3cret1'; pragma rekey=s3cret2 ;\nselect 'readable'; pragma key = 's3cret3";
+    const auto stored = [] {
+        const QStringList files = ListUntitledScripts();
+        return files.size() == 1 ? QString::fromUtf8(ReadFileBytes(files.first())) : files.join(u' ');
+    };
+    Settings.SetAutoSaveFiles(true);
+    Start();
+    Tab().SetSQL(script);
+    for (const bool isFromFormerVersion : {false, true}) {
+        if (isFromFormerVersion)
+            WriteFileBytes(ListUntitledScripts().first(), script.toUtf8());
+        else
+            ASSERT_TRUE(Close());
+        Start();
+        EXPECT_THAT(Scripts(), ElementsAre(script));
+        ASSERT_TRUE(Close());
+        EXPECT_THAT(stored().toStdString(), HasSubstr("select 'readable'"));
+        EXPECT_THAT(stored().toStdString(), testing::Not(HasSubstr("s3cret")));
+    }
+    Start();
+    Tab().SetSQL(script + " 2");
+    ASSERT_TRUE(Close());
+    Start();
+    EXPECT_THAT(Scripts(), ElementsAre(script + " 2"));
 }
 
 TEST_F(ProgramRun, AScriptThatCannotBeReadStopsNothing)
