@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr int BadRequest = 400;
 constexpr int Unauthorized = 401;
 constexpr int MethodNotAllowed = 405;
 constexpr int PayloadTooLarge = 413;
@@ -59,9 +60,47 @@ TContent ReadContent(const httplib::Request& request, const httplib::ContentRead
     return room < 0 ? TContent::TooLarge : TContent::Complete;
 }
 
-/// Other verbs have no route, and the library would read the body of one of them into memory before it finds that.
-httplib::Server::HandlerResponse RefuseUnknownVerbs(const httplib::Request& request, httplib::Response& reply)
+std::unique_ptr<httplib::detail::decompressor> DecompressorFor(const std::string& encoding)
 {
+    if (encoding == "gzip" || encoding == "deflate")
+        return std::make_unique<httplib::detail::gzip_decompressor>();
+    if (encoding == "br")
+        return std::make_unique<httplib::detail::brotli_decompressor>();
+    return nullptr;
+}
+
+TContent Unpack(const std::string& encoding, qint64 limit, QByteArray& body)
+{
+    const std::unique_ptr<httplib::detail::decompressor> decompressor = DecompressorFor(encoding);
+    if (!decompressor || body.isEmpty())
+        return TContent::Complete;
+    QByteArray unpacked;
+    bool fits = true;
+    const auto append = [&](const char* data, size_t size) {
+        fits = static_cast<qint64>(size) <= limit - unpacked.size();
+        if (fits)
+            unpacked.append(data, static_cast<qsizetype>(size));
+        return fits;
+    };
+    const bool sound = decompressor->decompress(body.constData(), static_cast<size_t>(body.size()), append);
+    body = std::move(unpacked);
+    if (!fits)
+        return TContent::TooLarge;
+    return sound ? TContent::Complete : TContent::Broken;
+}
+
+/// For what the library does to requests by itself and cannot be told to leave. The object is its own, and not
+/// constant.
+httplib::Request& Editable(const httplib::Request& request)
+{
+    return const_cast<httplib::Request&>(request);
+}
+
+httplib::Server::HandlerResponse BeforeRouting(const httplib::Request& request, httplib::Response& reply)
+{
+    // A reply is always sent whole. A header with thousands of ranges would multiply it in memory.
+    Editable(request).ranges.clear();
+    // Other verbs have no route, and the library would read the body of one of them into memory before it finds that.
     static const std::set<std::string> Routed{"GET", "HEAD", "OPTIONS", "POST", "PUT", "PATCH", "DELETE"};
     if (Routed.contains(request.method))
         return httplib::Server::HandlerResponse::Unhandled;
@@ -122,17 +161,21 @@ private:
                                         const httplib::ContentReader& reader) {
             TServerRequest received = ReadHead(request);
             std::optional<THttpResponse> refusal = Refusal(received);
+            // The library would unpack a body also when it is only dropped, and without any limit.
+            const std::string encoding = request.get_header_value("Content-Encoding");
+            Editable(request).headers.erase("Content-Encoding");
             // A stranger must not be able to fill our memory.
             const qint64 limit = refusal ? 0 : FOptions.MaxBodyBytes.value_or(std::numeric_limits<qint64>::max());
-            const TContent content = ReadContent(request, reader, limit, received);
-            if (content == TContent::TooLarge && !refusal)
-                refusal = THttpResponse{.Status = PayloadTooLarge};
-            if (content != TContent::Broken)
-                WriteResponse(refusal ? *refusal : Answer(received), reply);
+            TContent content = ReadContent(request, reader, limit, received);
+            if (content == TContent::Complete)
+                content = Unpack(encoding, limit, received.Body);
+            if (!refusal && content != TContent::Complete)
+                refusal = THttpResponse{.Status = content == TContent::TooLarge ? PayloadTooLarge : BadRequest};
+            WriteResponse(refusal ? *refusal : Answer(received), reply);
         };
         // A dot would not match a line break.
         const std::string anyPath = R"([\s\S]*)";
-        FServer.set_pre_routing_handler(RefuseUnknownVerbs);
+        FServer.set_pre_routing_handler(BeforeRouting);
         FServer.Get(anyPath, withoutContent).Options(anyPath, withoutContent).Delete(anyPath, withContent);
         FServer.Post(anyPath, withContent).Put(anyPath, withContent).Patch(anyPath, withContent);
     }

@@ -38,7 +38,7 @@ public:
         std::function<void(const QString& message)> OnError = {};
         /// Decides from a request's head, before its body is read: the reply to one that is not admitted.
         std::function<std::optional<THttpResponse>(const TServerRequest&)> Refusal = {};
-        /// A larger body gets status 413 and never reaches the handler.
+        /// A larger body, packed or unpacked, gets status 413 and never reaches the handler.
         std::optional<qint64> MaxBodyBytes = {};
         /// How many requests are served at once; 0 leaves that to the library, which takes 8 on most machines.
         int Threads = 0;

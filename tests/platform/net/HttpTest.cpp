@@ -198,6 +198,28 @@ TEST(HttpServer, OnlyTheRightLoginReachesTheHandler)
     EXPECT_EQ(status(std::nullopt), 401);
 }
 
+TEST(HttpServer, NoHeaderMultipliesAReplyOrABody)
+{
+    const QByteArray data(100'000, 'x');
+    const THttpServer server({.MaxBodyBytes = data.size()}, [&](const TServerRequest& request) {
+        return THttpResponse{200, request.Method == "GET" ? data : request.Body};
+    });
+    const auto send = [&](const QByteArray& method, const THttpHeaders& headers, const QByteArray& body = {}) {
+        return THttpClient().Send({method, QString("http://127.0.0.1:%1/").arg(server.GetPort()), headers, body});
+    };
+    const auto sendPacked = [&](const QByteArray& body) {
+        constexpr int LengthBefore = 4;
+        return send("POST", {{"Content-Encoding", "deflate"}}, qCompress(body).sliced(LengthBefore));
+    };
+
+    const THttpResponse ranges = send("GET", {{"Range", "bytes=0-" + QByteArray(",0-").repeated(2000)}});
+    EXPECT_EQ(ranges.Status, 200);
+    EXPECT_EQ(ranges.Body.size(), data.size());
+    EXPECT_TRUE(sendPacked(data).Body == data);
+    EXPECT_EQ(sendPacked(data + 'x').Status, 413);
+    EXPECT_EQ(send("POST", {{"Content-Encoding", "gzip"}}, "not packed").Status, 400);
+}
+
 TEST(HttpServer, AFailingHandlerIsReportedHereAndNotToTheClient)
 {
     QString reported;
