@@ -28,6 +28,15 @@ QByteArray THttpHeaders::Value(QByteArrayView name) const
     return field == end() ? QByteArray() : field->second;
 }
 
+bool IsWebPage(const THttpResponse& response)
+{
+    QByteArrayView body = response.Body;
+    const QByteArrayView byteOrderMark = "\xEF\xBB\xBF";
+    if (body.startsWith(byteOrderMark))
+        body = body.sliced(byteOrderMark.size());
+    return body.trimmed().startsWith('<');
+}
+
 EHttpError::EHttpError(THttpResponse response)
     : ENetError(QString("HTTP/1.1 %1 %2").arg(QString::number(response.Status), response.Reason).trimmed()),
       FResponse(std::move(response))

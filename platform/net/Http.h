@@ -49,6 +49,10 @@ struct THttpResponse {
     bool IsError() const { return Status >= 400; }
 };
 
+/// A peer that speaks JSON sends none: the page comes from a proxy or a login that stands in between, and its status
+/// says nothing about the request.
+bool IsWebPage(const THttpResponse& response);
+
 struct TCredentials {
     QString UserName;
     QString Password;

@@ -42,6 +42,8 @@ struct TDepsResultado {
     bool Aceito;
     /// For the log.
     QString Texto;
+    /// The refusal is not about what was sent: the same may be accepted later.
+    bool Passageiro = false;
 };
 
 /// The client of the credit-analysis service, with the folder in which a refused message and its answer are kept.
@@ -57,8 +59,9 @@ public:
     void KeepMessage(const QByteArray& json) const { FFiles.Write("JSON.txt", json); }
     void KeepRefusal(const THttpResponse& answer) const { FFiles.Write("ERRO.txt", answer.Body); }
 
-    /// The only status with which the service accepts something.
-    static constexpr int Accepted = 200;
+    static bool IsAccepted(const THttpResponse& answer);
+    /// The service was down or too busy to look at what was sent.
+    static bool IsUnavailable(const THttpResponse& answer);
 
 private:
     THttpClient FThis;

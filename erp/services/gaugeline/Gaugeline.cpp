@@ -6,11 +6,14 @@
 
 #include <set>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using enum TDepsEnumAcao;
 
 constexpr qint64 BatchSize = 500;
+constexpr auto LongestWaitForPersons = 1h;
 
 /// Each code once. The list always holds 0, so that it never selects everything.
 QList<qint64> CodesOf(const QList<TFirebirdRow>& batch, const QString& column)
@@ -44,25 +47,36 @@ struct TDepsRun::TFeed {
 };
 
 TDepsRun::TDepsRun(const TServiceThread& thread, TFirebirdConnection& erp, const QString& contrato,
-                   std::chrono::seconds patience)
-    : FThread(thread), FErp(erp), FPatience(patience),
+                   std::chrono::seconds patience, TDepsEspera& espera)
+    : FThread(thread), FErp(erp), FPatience(patience), FEspera(espera),
       FClient(thread.GetFrame().GetSettings().GetHome(), thread.GetFrame().GetLog()), FParametro{.Contrato = contrato,
                                                                                                  .Empresa = 0}
 {}
 
 void TDepsRun::Run()
 {
-    const TFeed feeds[] = {{"RECEBER", "REC", "EMP_UATD", "Inicio transmissão do contas a receber!",
-                            "Não há contas a receber para transmitir!", &TDepsRun::SendReceber},
-                           {"PEDIDO", "PED", "EMP_UAPD", "Inicio transmissão dos pedidos!",
-                            "Não há pedidos para transmitir!", &TDepsRun::SendPedidos}};
+    const TFeed receber = {"RECEBER",
+                           "REC",
+                           "EMP_UATD",
+                           "Inicio transmissão do contas a receber!",
+                           "Não há contas a receber para transmitir!",
+                           &TDepsRun::SendReceber};
+    const TFeed pedidos = {"PEDIDO",
+                           "PED",
+                           "EMP_UAPD",
+                           "Inicio transmissão dos pedidos!",
+                           "Não há pedidos para transmitir!",
+                           &TDepsRun::SendPedidos};
     const TFirebirdRows marks = ReadEmpresa();
-    for (const TFeed& feed : feeds) {
-        if (marks.IsEmpty())
-            FThread.Log(feed.IdleLine);
-        else if (!FThread.Stopping())
-            SendChanges(feed, marks.Row(0)[feed.Mark].AsInt64());
+    if (marks.IsEmpty()) {
+        FThread.Log(receber.IdleLine);
+        FThread.Log(pedidos.IdleLine);
+        return;
     }
+    // Only now: were it forgotten after each batch, one that is never taken could hold up the rest for ever.
+    if (SendChanges(receber, marks.Row(0)[receber.Mark].AsInt64()))
+        FEspera.reset();
+    SendChanges(pedidos, marks.Row(0)[pedidos.Mark].AsInt64());
 }
 
 TFirebirdRows TDepsRun::ReadEmpresa()
@@ -80,8 +94,10 @@ TFirebirdRows TDepsRun::ReadEmpresa()
     return rows;
 }
 
-void TDepsRun::SendChanges(const TFeed& feed, qint64 mark)
+bool TDepsRun::SendChanges(const TFeed& feed, qint64 mark)
 {
+    if (FThread.Stopping())
+        return false;
     const QString changed = Format("from %s where %1:s_EMP = :EMP and %1:s_UAD > :MARK", feed.Table, feed.Prefix);
     const TChanges<TFirebirdRows> changes =
         ReadChanges(FErp, Format("select max(%s_UAD) %s", feed.Prefix, changed),
@@ -90,8 +106,10 @@ void TDepsRun::SendChanges(const TFeed& feed, qint64 mark)
                            feed.Prefix, changed),
                     {{"EMP", FParametro.Empresa}, {"MARK", mark}}, FPatience);
     const TFirebirdRows& rows = changes.Rows;
-    if (rows.IsEmpty())
-        return FThread.Log(feed.IdleLine);
+    if (rows.IsEmpty()) {
+        FThread.Log(feed.IdleLine);
+        return true;
+    }
     FThread.Log(feed.StartLine);
     if (!changes.Complete)
         FThread.Log("Há uma transação aberta no banco: os dados serão enviados de novo.");
@@ -101,12 +119,13 @@ void TDepsRun::SendChanges(const TFeed& feed, qint64 mark)
         while (next < rows.GetRecordCount() && batch.size() < BatchSize)
             batch << rows.Row(next++);
         if (!(this->*feed.Send)(batch))
-            return;
+            return false;
         if (const std::optional<qint64> counter = LastWholeCounter(rows, next); counter && changes.Complete)
             FErp.ExecSQL(
                 Format("update EMPRESA set %0:s = :MARK where EMP_COD = :EMP and coalesce(%0:s, 0) < :MARK", feed.Mark),
                 {{"EMP", FParametro.Empresa}, {"MARK", *counter}});
     }
+    return !FThread.Stopping();
 }
 
 bool TDepsRun::SendReceber(const QList<TFirebirdRow>& batch)
@@ -115,28 +134,39 @@ bool TDepsRun::SendReceber(const QList<TFirebirdRow>& batch)
     FParametro.ClienteIN = CodesOf(batch, "COL");
     FParametro.RepresentanteIN = CodesOf(batch, "REP");
     // Persons that are refused hold nothing back: the service may know them already.
-    Send(PessoaCliente);
-    Send(PessoaRepresentante);
-    return Send(TituloPagamento);
+    for (const TDepsEnumAcao pessoas : {PessoaCliente, PessoaRepresentante})
+        if (Send(pessoas).Passageiro && WaitForPersons())
+            return false;
+    return Send(TituloPagamento).Aceito;
+}
+
+bool TDepsRun::WaitForPersons()
+{
+    const auto now = std::chrono::steady_clock::now();
+    FEspera = FEspera.value_or(now);
+    const bool waits = now - *FEspera < LongestWaitForPersons;
+    FThread.Log(waits ? "Os títulos aguardam, pois o serviço não pôde receber os cadastros."
+                      : "Os títulos vão sem os cadastros, que o serviço não pôde receber por uma hora.");
+    return waits;
 }
 
 bool TDepsRun::SendPedidos(const QList<TFirebirdRow>& batch)
 {
     FParametro.PedidoIN = CodesOf(batch, "COD");
     FParametro.ClienteIN = CodesOf(batch, "COL");
-    return Send(PessoaCliente);
+    return Send(PessoaCliente).Aceito;
 }
 
-bool TDepsRun::Send(TDepsEnumAcao acao)
+TDepsResultado TDepsRun::Send(TDepsEnumAcao acao)
 {
     FParametro.Acao = acao;
-    const TDepsResultado result = acao == TituloPagamento ? TEndpointTitulo(FClient).Integracao(FErp, FParametro)
-                                                          : TEndpointPessoa(FClient).Integracao(FErp, FParametro);
+    TDepsResultado result = acao == TituloPagamento ? TEndpointTitulo(FClient).Integracao(FErp, FParametro)
+                                                    : TEndpointPessoa(FClient).Integracao(FErp, FParametro);
     FThread.GetFrame().GetLog().RegistraLonga(result.Texto);
-    return result.Aceito;
+    return result;
 }
 
-void GaugelineTimer(const TServiceThread& thread, std::chrono::seconds patience)
+void GaugelineTimer(const TServiceThread& thread, TDepsEsperas& esperas, std::chrono::seconds patience)
 {
     const auto serves = [&](const TModelEstacao& estacao) {
         const bool served = estacao.isTorvaleDEPS() && estacao.Filial == 1;
@@ -145,12 +175,12 @@ void GaugelineTimer(const TServiceThread& thread, std::chrono::seconds patience)
         return served;
     };
     const auto work = [&](const TModelEstacao& estacao, TFirebirdConnection& erp) {
-        TDepsRun(thread, erp, estacao.Contrato, patience).Run();
+        TDepsRun(thread, erp, estacao.Contrato, patience, esperas[estacao.Chave()]).Run();
     };
     thread.WalkStations({.StartLines = {"podeExecutar(Gaugeline)"}, .Serves = serves, .Work = work});
 }
 
 void SetUpGaugeline(TServiceThread& thread)
 {
-    thread.AddTimer("GAUGELINE", [&thread] { GaugelineTimer(thread); });
+    thread.AddTimer("GAUGELINE", [&thread, esperas = TDepsEsperas()]() mutable { GaugelineTimer(thread, esperas); });
 }

@@ -97,11 +97,13 @@ TDepsResultado TEndpointPessoa::Integracao(TFirebirdConnection& erp, const TDeps
     const QString quem = parametro.Acao == PessoaRepresentante ? "representante" : "cliente";
     const QByteArray json = AsJson(TDAOPessoa::Buscar(erp, parametro));
     const THttpResponse answer = FClient.DoRequestTorvale("POST", parametro.URL + "/api/integracao/pessoas", json);
-    if (answer.Status == TUtilEndpoint::Accepted)
+    if (TUtilEndpoint::IsAccepted(answer))
         return {true, Format("Integração de %s efetuada com sucesso!", quem)};
     FClient.KeepMessage(json);
     FClient.KeepRefusal(answer);
-    return {false, Format("Erro ao integrar %s!\r%s", quem, StatusLine(answer))};
+    return {.Aceito = false,
+            .Texto = Format("Erro ao integrar %s!\r%s", quem, StatusLine(answer)),
+            .Passageiro = TUtilEndpoint::IsUnavailable(answer)};
 }
 
 TDepsConsultaClienteResponseDTO TEndpointPessoa::ConsultaDados(TFirebirdConnection& erp,
@@ -111,7 +113,7 @@ TDepsConsultaClienteResponseDTO TEndpointPessoa::ConsultaDados(TFirebirdConnecti
         .documento = parametro.GetCliente(), .nomeOrigem = parametro.Origem, .tipo = parametro.IsCPF() ? "F" : "J"};
     const THttpResponse answer =
         FClient.DoRequestTorvale("POST", parametro.URL + "/api/consultadados/clientes/v2", AsJson(request));
-    if (answer.Status != TUtilEndpoint::Accepted)
+    if (!TUtilEndpoint::IsAccepted(answer))
         throw Exception("Erro ao realizar serviço de consulta do cliente!" + StatusLine(answer));
     const auto resposta = FromJson<TDepsConsultaClienteResponseDTO>(answer.Body);
     TDAOPessoa::Ocorrencia(erp, resposta);

@@ -151,7 +151,7 @@ TDepsResultado TEndpointTitulo::Integracao(TFirebirdConnection& erp, const TDeps
     const QByteArray json = AsJson(TDAOTitulo::Buscar(erp, parametro));
     FClient.KeepMessage(json);
     const THttpResponse answer = FClient.DoRequestTorvale("POST", parametro.URL + "/api/integracao/titulos", json);
-    if (answer.Status == TUtilEndpoint::Accepted)
+    if (TUtilEndpoint::IsAccepted(answer))
         return {true, "Integração de títulos efetuada com sucesso!"};
     FClient.KeepRefusal(answer);
     return {false, Format("Erro ao integrar títulos! \r%s\r%s", StatusLine(answer), QString::fromUtf8(answer.Body))};

@@ -67,7 +67,8 @@ int main(int argc, char** argv)
     const auto frame = home.CreateFrame(TEnumSistema::Gaugeline);
     const TServiceThread thread(*frame);
 
-    const auto send = [&] { TDepsRun(thread, *erp, "12342019", UsualPatience).Run(); };
+    TDepsEspera espera;
+    const auto send = [&] { TDepsRun(thread, *erp, "12342019", UsualPatience, espera).Run(); };
     send();
     const QList<TServerRequest> requests = api.Requests();
 

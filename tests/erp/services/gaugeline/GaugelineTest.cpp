@@ -51,7 +51,7 @@ protected:
     {
         Api.ForgetRequests();
         const auto frame = Home.CreateFrame(TEnumSistema::Gaugeline);
-        GaugelineTimer(TServiceThread(*frame), 1s);
+        GaugelineTimer(TServiceThread(*frame), Esperas, 1s);
     }
     QStringList Sent(const QString& path, const QString& members)
     {
@@ -79,6 +79,7 @@ protected:
     const std::unique_ptr<TFirebirdConnection> Erp = Firebird.Connect(Path);
     TRecordingServer Api;
     TTestHome Home;
+    TDepsEsperas Esperas;
 };
 
 TEST_F(Gaugeline, SendsThePersonsAndThenTheBillsOfWhatHasChanged)
@@ -122,6 +123,45 @@ TEST_F(Gaugeline, RefusedBillsHoldTheMarkAndRefusedPersonsOnlyThatOfTheOrders)
     Tick();
     EXPECT_THAT(Sent(Pessoas, "documento"), ElementsAre("12345678901"));
     EXPECT_EQ(Mark("EMP_UATD, EMP_UAPD"), "101 102");
+}
+
+TEST_F(Gaugeline, AWebPageAcceptsNothing)
+{
+    Run(Receivable(1) + ";insert into PEDIDO (PED_COD, PED_EMP, PED_COL) values (1, 1, 5)");
+    Api.SetReply({200, "<html>Login</html>"});
+    Tick();
+    EXPECT_EQ(Mark("EMP_UATD, EMP_UAPD"), "100 0");
+    for (const char* page : {"<html>Login</html>", "\xEF\xBB\xBF\r\n<!DOCTYPE html>"}) {
+        OnBills(1, [=] { return THttpResponse{200, page}; });
+        Tick();
+        EXPECT_EQ(Mark(), "100") << page;
+    }
+}
+
+TEST_F(Gaugeline, BillsWaitAnHourForPersonsThatTheServiceCouldNotTake)
+{
+    Run(Receivable(1));
+    for (const int status : {500, 503, 429}) {
+        Api.SetHandler(
+            [=](const TServerRequest& request) { return THttpResponse{request.Path == Pessoas ? status : 200}; });
+        Tick();
+        EXPECT_THAT(Sent(Titulos, "codigo"), IsEmpty()) << status;
+    }
+    for (auto& [estacao, espera] : Esperas)
+        *espera -= 1h;
+    Tick();
+    EXPECT_THAT(Sent(Titulos, "codigo"), ElementsAre("1"));
+    EXPECT_THAT(Home.Log(TEnumSistema::Gaugeline),
+                Contains(QString("Os títulos vão sem os cadastros, que o serviço não pôde receber por uma hora.")));
+
+    // The next change has an hour of its own.
+    Run(Receivable(2));
+    Tick();
+    EXPECT_THAT(Sent(Titulos, "codigo"), IsEmpty());
+    Api.SetReply({});
+    Tick();
+    EXPECT_THAT(Sent(Titulos, "codigo"), ElementsAre("2"));
+    EXPECT_EQ(Mark(), "102");
 }
 
 TEST_F(Gaugeline, AChangeDuringTheRequestAndALateCommitGoOutInTheNextTick)
