@@ -1,8 +1,8 @@
 #include "platform/net/HttpServer.h"
 
-#include <QCryptographicHash>
+#include "platform/net/HttpConnection.h"
 
-#include <httplib.h>
+#include <QCryptographicHash>
 
 #include <set>
 #include <thread>
@@ -224,7 +224,7 @@ private:
 
     TOptions FOptions;
     THandler FHandler;
-    httplib::Server FServer;
+    TBoundedHttpServer FServer;
     int FSocket = -1;
     std::atomic<bool> FEnded = false;
     std::jthread FThread;

@@ -220,6 +220,29 @@ TEST(HttpServer, NoHeaderMultipliesAReplyOrABody)
     EXPECT_EQ(send("POST", {{"Content-Encoding", "gzip"}}, "not packed").Status, 400);
 }
 
+TEST(HttpServer, AnEndlessHeadIsCutOff)
+{
+    std::atomic<int> served = 0;
+    const THttpServer server({}, [&](const TServerRequest&) {
+        ++served;
+        return THttpResponse();
+    });
+    const auto isAccepted = [&](int kilobytes) {
+        THttpRequest request{"GET", QString("http://127.0.0.1:%1/").arg(server.GetPort())};
+        for (int count = 0; count < kilobytes; ++count)
+            request.Headers.Add("X-" + QByteArray::number(count), QByteArray(1000, 'x'));
+        try {
+            return THttpClient().Send(request).IsSuccess();
+        } catch (const ENetError&) {
+            // The connection may break before the refusal is read.
+            return false;
+        }
+    };
+    EXPECT_TRUE(isAccepted(50));
+    EXPECT_FALSE(isAccepted(100));
+    EXPECT_EQ(served, 1);
+}
+
 TEST(HttpServer, AFailingHandlerIsReportedHereAndNotToTheClient)
 {
     QString reported;
