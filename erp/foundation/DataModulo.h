@@ -10,8 +10,8 @@
 /// Opening and reading raise EDatabaseError; a write that fails tells `onError` and answers false.
 class TFrmDM {
 public:
-    TFrmDM(const TSettings& settings, TConfigDatabase::TErrorEvent onError)
-        : SQLiteConnection(settings, std::move(onError))
+    TFrmDM(const TSettings& settings, TConfigDatabase::TErrorEvent onError, TConfigDatabase::TLockedEvent onLocked = {})
+        : SQLiteConnection(settings, std::move(onError), std::move(onLocked))
     {}
 
     TConfigDatabase SQLiteConnection;

@@ -35,7 +35,7 @@ public:
 
     int totalArquivoPor(const QString& nome, int plataforma) const;
     /// Always adds a row: count first.
-    bool inserirAtualizar(const TModelArquivo& arquivo) const;
+    [[nodiscard]] bool inserirAtualizar(const TModelArquivo& arquivo) const;
 
     QList<TModelArquivo> listagemPor(const QString& status, const QString& divisao) const;
     QList<TModelArquivo> listagemPor(const QString& status, const QString& divisao, const QString& contrato,
@@ -44,21 +44,21 @@ public:
     /// The rows of one file that no longer wait, on whichever platform.
     QList<TModelArquivo> listagemEncerrados(const QString& nome) const;
 
-    bool gravarMD5(int codigo, const QString& md5) const;
+    [[nodiscard]] bool gravarMD5(int codigo, const QString& md5) const;
     /// Also stores its MD5, and deletes the rows of its parts.
-    bool marcarSincronizado(const TModelArquivo& arquivo) const;
-    bool marcarDividido(const TModelArquivo& arquivo) const;
+    [[nodiscard]] bool marcarSincronizado(const TModelArquivo& arquivo) const;
+    [[nodiscard]] bool marcarDividido(const TModelArquivo& arquivo) const;
     /// Takes a waiting archive back to "registered", without the rows of its parts, so that it is divided again.
-    bool desfazerDivisao(const TModelArquivo& arquivo) const;
-    bool marcarCorrompido(int codigo) const;
+    [[nodiscard]] bool desfazerDivisao(const TModelArquivo& arquivo) const;
+    [[nodiscard]] bool marcarCorrompido(int codigo) const;
     /// Whether exactly one row of that name is no longer waiting: uploaded, corrupt or abandoned.
     bool verificarSincronizado(const QString& nome, int plataforma) const;
 
     /// A file of that name then counts as a new one.
-    bool deletarPorCodigo(int codigo) const;
-    bool excluir(const TChaveEstacao& estacao) const;
+    [[nodiscard]] bool deletarPorCodigo(int codigo) const;
+    [[nodiscard]] bool excluir(const TChaveEstacao& estacao) const;
     /// Abandons every waiting archive of that station.
-    bool inativarArquivos(const TChaveEstacao& estacao) const;
+    [[nodiscard]] bool inativarArquivos(const TChaveEstacao& estacao) const;
 
 private:
     QList<TModelArquivo> List(const QString& condition, const TSqlParams& params) const;
@@ -72,18 +72,18 @@ public:
     explicit TControllerArquivoParte(const TConfigDatabase& database) : FDatabase(database) {}
 
     /// A part that has its row already gets no second one.
-    bool inserirAtualizar(const TModelArquivoParte& parte) const
+    [[nodiscard]] bool inserirAtualizar(const TModelArquivoParte& parte) const
     {
         return inserirAtualizar(parte.Arquivo, {parte.Nome});
     }
     /// All of them or none.
-    bool inserirAtualizar(int arquivoFK, const QStringList& nomes) const;
+    [[nodiscard]] bool inserirAtualizar(int arquivoFK, const QStringList& nomes) const;
     /// The first 999.
     QList<TModelArquivoParte> listagemPorArquivoFK(int arquivoFK) const;
 
-    bool deletarPorArquivoFK(int arquivoFK) const;
-    bool deletarPorCodigo(const TModelArquivoParte& parte) const;
-    bool deletarPorDescricao(const QString& nome) const;
+    [[nodiscard]] bool deletarPorArquivoFK(int arquivoFK) const;
+    [[nodiscard]] bool deletarPorCodigo(const TModelArquivoParte& parte) const;
+    [[nodiscard]] bool deletarPorDescricao(const QString& nome) const;
 
 private:
     const TConfigDatabase& FDatabase;

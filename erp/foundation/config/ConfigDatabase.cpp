@@ -15,13 +15,21 @@
 namespace {
 
 constexpr int BusyTimeoutMs = 30'000;
+/// Where somebody is asked whether to go on: so long does the end of a program take at most.
+constexpr int ShortBusyTimeoutMs = 500;
 constexpr int RetryPauseMs = 10;
-constexpr QStringView SqliteBusy = u"5";
 
 /// The driver would store a text that was never assigned as NULL.
 QVariant Bindable(const QVariant& value)
 {
     return value.typeId() == QMetaType::QString && value.toString().isNull() ? QVariant(QString("")) : value;
+}
+
+bool IsLocked(const QSqlError& error)
+{
+    constexpr int SqliteBusy = 5;
+    constexpr int PrimaryCode = 0xFF;
+    return (error.nativeErrorCode().toInt() & PrimaryCode) == SqliteBusy;
 }
 
 [[noreturn]] void Raise(const QString& fileName, const QSqlError& error)
@@ -42,14 +50,15 @@ TConfigDatabase::TRegistration::~TRegistration()
     QSqlDatabase::removeDatabase(Name);
 }
 
-TConfigDatabase::TConfigDatabase(TSettings settings, TErrorEvent onError)
-    : FSettings(std::move(settings)), FOnError(std::move(onError)), FFileName(FSettings.GetHome() + "overseer.sqlite")
+TConfigDatabase::TConfigDatabase(TSettings settings, TErrorEvent onError, TLockedEvent onLocked)
+    : FSettings(std::move(settings)), FOnError(std::move(onError)), FOnLocked(std::move(onLocked)),
+      FFileName(FSettings.GetHome() + "overseer.sqlite")
 {
     // SQLite would create it without write access for the group; its side files follow this one's mode.
     CreateFileForGroup(FFileName);
     QSqlDatabase database = QSqlDatabase::database(FConnection.Name, /*open=*/false);
     database.setDatabaseName(FFileName);
-    database.setConnectOptions(Format("QSQLITE_BUSY_TIMEOUT=%d", BusyTimeoutMs));
+    database.setConnectOptions(Format("QSQLITE_BUSY_TIMEOUT=%d", FOnLocked ? ShortBusyTimeoutMs : BusyTimeoutMs));
     if (!database.open())
         Raise(FFileName, database.lastError());
     SwitchToWal();
@@ -63,7 +72,7 @@ void TConfigDatabase::SwitchToWal() const
     const QDeadlineTimer deadline(BusyTimeoutMs);
     QSqlQuery query(QSqlDatabase::database(FConnection.Name));
     while (!query.exec("PRAGMA journal_mode = WAL")) {
-        if (query.lastError().nativeErrorCode() != SqliteBusy || deadline.hasExpired())
+        if (!IsLocked(query.lastError()) || !(FOnLocked ? FOnLocked() : !deadline.hasExpired()))
             Raise(FFileName, query.lastError());
         QThread::msleep(RetryPauseMs);
     }
@@ -73,14 +82,16 @@ QList<QSqlRecord> TConfigDatabase::Run(const QString& sql, const TSqlParams& par
 {
     QSqlQuery query(QSqlDatabase::database(FConnection.Name));
     query.setForwardOnly(true);
-    if (!query.prepare(sql))
-        Raise(FFileName, query.lastError());
-    for (const auto& [name, value] : params)
-        query.bindValue(':' + name, Bindable(value));
-
     QList<QSqlRecord> rows;
-    for (query.exec(); query.next();)
-        rows << query.record();
+    do {
+        rows.clear();
+        if (!query.prepare(sql))
+            continue;
+        for (const auto& [name, value] : params)
+            query.bindValue(':' + name, Bindable(value));
+        for (query.exec(); query.next();)
+            rows << query.record();
+    } while (IsLocked(query.lastError()) && FOnLocked && FOnLocked());
     if (query.lastError().isValid())
         Raise(FFileName, query.lastError());
     return rows;

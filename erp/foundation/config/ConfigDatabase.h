@@ -16,9 +16,12 @@ using TSqlParams = QList<std::pair<QString, QVariant>>;
 class TConfigDatabase {
 public:
     using TErrorEvent = std::function<void(const QString& message)>;
+    /// True to go on waiting.
+    using TLockedEvent = std::function<bool()>;
 
-    /// Creates the file when it is missing, writable for the whole group.
-    TConfigDatabase(TSettings settings, TErrorEvent onError);
+    /// Creates the file when it is missing, writable for the whole group. While another program has it locked,
+    /// `onLocked` is asked again and again; without one, each statement waits for half a minute.
+    TConfigDatabase(TSettings settings, TErrorEvent onError, TLockedEvent onLocked = {});
     Q_DISABLE_COPY_MOVE(TConfigDatabase)
 
     const TSettings& GetSettings() const { return FSettings; }
@@ -41,14 +44,15 @@ public:
     /// Runs `work` in one transaction that no other program can come between. A failure rolls it back, goes
     /// to the error event and gives false: no service should end because it could not take a note.
     /// Inside another Write it is part of that one: its failure is raised, and undoes both.
-    bool Write(const std::function<void()>& work) const;
-    bool Write(const QString& sql, const TSqlParams& params = {}) const;
+    [[nodiscard]] bool Write(const std::function<void()>& work) const;
+    [[nodiscard]] bool Write(const QString& sql, const TSqlParams& params = {}) const;
 
     /// These two take the values by the names of their columns, and answer as Write does.
-    bool Insert(const QString& table, const QVariantMap& values) const;
+    [[nodiscard]] bool Insert(const QString& table, const QVariantMap& values) const;
     /// Writes only the columns that differ, so that what others stored meanwhile stays. A row that is gone is a
     /// failure.
-    bool Update(const QString& table, const TSqlParams& key, const QVariantMap& before, const QVariantMap& after) const;
+    [[nodiscard]] bool Update(const QString& table, const TSqlParams& key, const QVariantMap& before,
+                              const QVariantMap& after) const;
 
 private:
     /// Qt keeps connections in a list of its own, by name.
@@ -62,6 +66,7 @@ private:
 
     TSettings FSettings;
     TErrorEvent FOnError;
+    TLockedEvent FOnLocked;
     QString FFileName;
     TRegistration FConnection;
     mutable bool FWriting = false;

@@ -101,11 +101,11 @@ public:
     std::optional<TModelEstacao> buscar(const TChaveEstacao& chave) const;
 
     /// Neither of these stores the password: a new station follows the administrator's setting.
-    bool inserir(const TModelEstacao& estacao) const;
-    bool alterar(const TModelEstacao& antes, const TModelEstacao& depois) const;
-    bool inativarEstacao(const TModelEstacao& estacao) const;
+    [[nodiscard]] bool inserir(const TModelEstacao& estacao) const;
+    [[nodiscard]] bool alterar(const TModelEstacao& antes, const TModelEstacao& depois) const;
+    [[nodiscard]] bool inativarEstacao(const TModelEstacao& estacao) const;
     /// The row alone, without those of other tables that belong to it.
-    bool excluir(const TChaveEstacao& chave) const;
+    [[nodiscard]] bool excluir(const TChaveEstacao& chave) const;
 
     /// From a row with the columns of ESTACAO. A password that cannot be unprotected is reported and left
     /// empty, so that the other stations are still served.

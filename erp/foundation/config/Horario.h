@@ -23,7 +23,7 @@ public:
     /// By name.
     QList<TModelTemporizador> listagem() const;
     /// Stores `Tempo` only.
-    bool alterar(const TModelTemporizador& antes, const TModelTemporizador& depois) const;
+    [[nodiscard]] bool alterar(const TModelTemporizador& antes, const TModelTemporizador& depois) const;
 
 private:
     const TConfigDatabase& FDatabase;
@@ -50,11 +50,11 @@ public:
     explicit TControllerHorario(const TConfigDatabase& database) : FDatabase(database) {}
 
     QList<TModelHorario> listagem(const TModelEstacao& estacao) const;
-    bool inserir(const TModelEstacao& estacao, const TModelHorario& horario) const;
-    bool alterar(const TModelHorario& antes, const TModelHorario& depois) const;
-    bool deletarPorCodigo(int codigo) const;
+    [[nodiscard]] bool inserir(const TModelEstacao& estacao, const TModelHorario& horario) const;
+    [[nodiscard]] bool alterar(const TModelHorario& antes, const TModelHorario& depois) const;
+    [[nodiscard]] bool deletarPorCodigo(int codigo) const;
     /// Goes by the key's own platform, so deleting a station of another platform keeps the schedules.
-    bool excluir(const TChaveEstacao& estacao) const;
+    [[nodiscard]] bool excluir(const TChaveEstacao& estacao) const;
 
 private:
     const TConfigDatabase& FDatabase;
@@ -72,13 +72,13 @@ class TControllerHorarioExecucao {
 public:
     explicit TControllerHorarioExecucao(const TConfigDatabase& database) : FDatabase(database) {}
 
-    bool inserirAtualizar(const TModelHorarioExecucao& horario) const;
+    [[nodiscard]] bool inserirAtualizar(const TModelHorarioExecucao& horario) const;
     /// Oldest first.
     QList<TModelHorarioExecucao> listagemExecucao() const;
     /// Whether a run that was queued at most that long ago still waits or runs.
     bool existeAgendadaHa(std::chrono::hours age) const;
-    bool deletarPorCodigo(const TModelHorarioExecucao& horario) const;
-    bool excluir(const TChaveEstacao& estacao) const;
+    [[nodiscard]] bool deletarPorCodigo(const TModelHorarioExecucao& horario) const;
+    [[nodiscard]] bool excluir(const TChaveEstacao& estacao) const;
 
 private:
     const TConfigDatabase& FDatabase;

@@ -61,17 +61,17 @@ public:
     QList<TModelServico> listagemAtivos() const;
 
     /// Stores the three switches.
-    bool ControlarServico(const TModelServico& servico) const;
+    [[nodiscard]] bool ControlarServico(const TModelServico& servico) const;
     /// Stores `Monitorar` only.
-    bool efetuarMonitoramento(const TModelServico& servico) const;
+    [[nodiscard]] bool efetuarMonitoramento(const TModelServico& servico) const;
     /// Stores `Atualizar` only.
-    bool marcarAtualizacao(const TModelServico& servico) const;
-    bool atualizarVersaoServico(TEnumSistema sistema, const QString& versao) const;
-    bool inativarTodos() const;
+    [[nodiscard]] bool marcarAtualizacao(const TModelServico& servico) const;
+    [[nodiscard]] bool atualizarVersaoServico(TEnumSistema sistema, const QString& versao) const;
+    [[nodiscard]] bool inativarTodos() const;
 
     /// Makes exactly the listed programs active; their switches and versions stay, and a new one starts
     /// switched off. When the list cannot be had, that failure is raised and nothing has changed.
-    bool buscarVezovuvoAzure(IListagemSistemas& webService) const;
+    [[nodiscard]] bool buscarVezovuvoAzure(IListagemSistemas& webService) const;
 
 private:
     QVariant ColumnOf(TEnumSistema sistema, const QString& column) const;

@@ -15,7 +15,7 @@ public:
 
     /// A step is applied whole and once, also when several programs start together. One that fails is
     /// reported, ends the run with false, and is tried again at the next start.
-    bool AtualizarBancoDados() const;
+    [[nodiscard]] bool AtualizarBancoDados() const;
     int versaoAtual() const;
 
 private:

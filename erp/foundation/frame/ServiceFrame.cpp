@@ -14,23 +14,45 @@
 #include <sys/stat.h>
 #include <thread>
 
+namespace {
+
+constexpr std::chrono::milliseconds RetryPause(10);
+
+} // namespace
+
 TServiceFrame::TServiceFrame(TServiceProgram program, TSettings settings, std::unique_ptr<IServiceManager> services)
     : FProgram(std::move(program)), FSettings(std::move(settings)), FServices(std::move(services)),
       FLog(FSettings.GetHome(), FProgram.Sistema)
+{}
+
+std::unique_ptr<TFrmDM> TServiceFrame::OpenDataModule(TConfigDatabase::TLockedEvent onLocked)
 {
-    const std::unique_ptr<TFrmDM> dm = OpenDataModule();
-    dm->VersaoSistema.AtualizarBancoDados();
-    dm->Servicos.atualizarVersaoServico(FProgram.Sistema, FProgram.Versao);
-    FLog.Attempt([&] { FServices->SetDescription(NomeServico(FProgram.Sistema), FProgram.Descricao); });
+    return std::make_unique<TFrmDM>(
+        FSettings, [this](const QString& message) { FLog.Registra(message); }, std::move(onLocked));
 }
 
-std::unique_ptr<TFrmDM> TServiceFrame::OpenDataModule()
+void TServiceFrame::PrepareConfiguration()
 {
-    return std::make_unique<TFrmDM>(FSettings, [this](const QString& message) { FLog.Registra(message); });
+    bool logged = false;
+    const auto waitUntilStopped = [&] {
+        if (!std::exchange(logged, true))
+            FLog.Registra("A configuração está bloqueada por outro programa. Aguardando...");
+        return !FStop.Wait(RetryPause);
+    };
+    const std::unique_ptr<TFrmDM> dm = OpenDataModule(waitUntilStopped);
+    // A timer without a row never fires, so the migration comes first. The service then goes on with what there is.
+    const bool migrated = dm->VersaoSistema.AtualizarBancoDados();
+    const bool recorded = dm->Servicos.atualizarVersaoServico(FProgram.Sistema, FProgram.Versao);
+    if ((!migrated || !recorded) && !FStop.IsSet())
+        FLog.Registra("A configuração não foi atualizada, e pode faltar um temporizador.");
+    FLog.Attempt([&] { FServices->SetDescription(NomeServico(FProgram.Sistema), FProgram.Descricao); });
 }
 
 bool TServiceFrame::Run(const std::vector<TThreadSetup>& threads)
 {
+    PrepareConfiguration();
+    if (FStop.IsSet())
+        return true;
     std::atomic<bool> failed = false;
     const auto runThread = [&](const TThreadSetup& setup) {
         const bool ended = FLog.Attempt([&] {

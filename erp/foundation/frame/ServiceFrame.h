@@ -24,8 +24,6 @@ struct TServiceProgram {
 /// the work of its timers. One frame serves all threads of a process, and any of them may call it.
 class TServiceFrame {
 public:
-    /// Brings the configuration database up to date and records the program's version and description.
-    /// Raises when that database cannot be opened.
     TServiceFrame(TServiceProgram program, TSettings settings, std::unique_ptr<IServiceManager> services);
 
     TEnumSistema GetSistema() const { return FProgram.Sistema; }
@@ -42,10 +40,13 @@ public:
     const TWakeUp& GetTickRequests() const { return FTickRequests; }
 
     /// A connection to the configuration database for the calling thread; failed writes go to the log.
-    std::unique_ptr<TFrmDM> OpenDataModule();
+    std::unique_ptr<TFrmDM> OpenDataModule(TConfigDatabase::TLockedEvent onLocked = {});
+    /// Brings the configuration database up to date and records the program's version and description. It waits while
+    /// another program has the file locked, until the service is stopped; any other failed write is logged.
+    void PrepareConfiguration();
 
-    /// Runs one thread for each setup until the service is stopped. False when one of them could not be set
-    /// up, which is logged and stops the others.
+    /// Prepares the configuration, which raises when it cannot be opened, and runs one thread for each setup until the
+    /// service is stopped. False when one of them could not be set up, which is logged and stops the others.
     bool Run(const std::vector<TThreadSetup>& threads);
     /// Ends the service as SIGTERM does: each thread finishes its current piece of work.
     void PararServico();

@@ -54,7 +54,8 @@ bool TUpdater::NeedsPackage(const TModelServico& programa, int versaoAzure) cons
     // The row may lag behind: a desktop program writes its version only when a person starts it.
     const int versao = VersaoToInt(*installed);
     if (versao > 0 && versao != programa.Versao)
-        FThread.GetDM().Servicos.atualizarVersaoServico(*sistema, *installed);
+        // What was not stored is in the log, and the next tick stores it.
+        std::ignore = FThread.GetDM().Servicos.atualizarVersaoServico(*sistema, *installed);
     if (versao < versaoAzure && !TUpdatePackage::CanVerify()) {
         FThread.Log(programa.Descricao + " não é atualizado sem a chave pública do editor.");
         return false;

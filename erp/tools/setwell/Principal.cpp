@@ -128,7 +128,8 @@ void TFrmPrincipal::FinishStart()
         const TFrmDM dm(FHome.Settings, [this](const QString& message) { FHome.Log.Registra(message); });
         const auto webService = GetservicowebSoap(FHome.Settings, Cancellable({.Timeout = ShortWebServiceTimeout}));
         TListagemSistemas listagem(*webService, FHome.Settings);
-        dm.Servicos.buscarVezovuvoAzure(listagem);
+        // A list that was not stored is in the log, and the one of the last start serves.
+        std::ignore = dm.Servicos.buscarVezovuvoAzure(listagem);
     };
     FHome.Log.Attempt([&] { RunOnWorker(readProgramList); });
     FHome.Check(FHome.DM.Servicos.atualizarVersaoServico(TEnumSistema::Setwell, FVersao));

@@ -91,8 +91,10 @@ void TTestHome::SetTimer(const QString& name, qint64 milliseconds)
 
 std::unique_ptr<TServiceFrame> TTestHome::CreateFrame(TEnumSistema sistema) const
 {
-    return std::make_unique<TServiceFrame>(TServiceProgram{sistema, "21.009.01"}, Settings(),
-                                           CreateServiceManager(Settings()));
+    auto frame = std::make_unique<TServiceFrame>(TServiceProgram{sistema, "21.009.01"}, Settings(),
+                                                 CreateServiceManager(Settings()));
+    frame->PrepareConfiguration();
+    return frame;
 }
 
 QString TTestHome::InstallProgram(const QString& builtProgram, const QString& name) const

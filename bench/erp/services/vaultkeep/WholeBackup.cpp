@@ -48,7 +48,7 @@ void BackUpWithTheTools(const TFirebirdServer& server, const QString& database)
 {
     const TTempFolder folder;
     RunGbak(server, database, folder.Path("backup.fbk"));
-    Run("7z", {"a", "-mx=5", "-mmt=4", folder.Path("backup.7z"), folder.Path("backup.fbk")});
+    Run("7z", {"a", "-mx=5", "-mmt=2", folder.Path("backup.7z"), folder.Path("backup.fbk")});
     Run("7z", {"t", folder.Path("backup.7z")});
     Run("split", {"--bytes=4M", folder.Path("backup.7z"), folder.Path("part")});
 }
@@ -74,7 +74,7 @@ int main(int argc, char** argv)
     TStepContext context(thread, runLogs);
 
     const auto backUp = [&] {
-        home.DM().Execucoes.inserirAtualizar({.Estacao = estacao});
+        Assert(home.DM().Execucoes.inserirAtualizar({.Estacao = estacao}), "The backup was not queued");
         TBackupRun(context).Tick();
         TDivision(context).Tick();
         Assert(home.DM().Arquivos.listagemPor("N", "S").size() == 1, "The backup was not made and divided");

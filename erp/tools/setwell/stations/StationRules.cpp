@@ -168,21 +168,21 @@ bool GravarEstacao(const TFrmDM& dm, const TModelEstacao& estacao, const std::op
     return dm.SQLiteConnection.Write([&] {
         // Parts of the former size may be half uploaded.
         if (!gravada || gravada->Divisao != estacao.Divisao)
-            dm.Arquivos.inativarArquivos(gravada.value_or(estacao).Chave());
+            Assert(dm.Arquivos.inativarArquivos(gravada.value_or(estacao).Chave()));
         if (gravada)
-            dm.Estacoes.alterar(*gravada, estacao);
+            Assert(dm.Estacoes.alterar(*gravada, estacao));
         else
-            dm.Estacoes.inserir(estacao);
+            Assert(dm.Estacoes.inserir(estacao));
     });
 }
 
 bool ExcluirEstacao(const TFrmDM& dm, const TChaveEstacao& chave)
 {
     return dm.SQLiteConnection.Write([&] {
-        dm.Execucoes.excluir(chave);
-        dm.Horarios.excluir(chave);
-        dm.Arquivos.excluir(chave);
-        dm.Estacoes.excluir(chave);
+        Assert(dm.Execucoes.excluir(chave));
+        Assert(dm.Horarios.excluir(chave));
+        Assert(dm.Arquivos.excluir(chave));
+        Assert(dm.Estacoes.excluir(chave));
     });
 }
 
@@ -194,7 +194,7 @@ bool AtualizarMonitoramento(const TFrmDM& dm)
             const TEnumSistema sistema = StringToEnumSistema(servico.Descricao);
             const auto precisa = [&](const TModelEstacao& estacao) { return Precisa(dm, estacao, sistema); };
             servico.Monitorar = SempreMonitorado(sistema) || std::ranges::any_of(estacoes, precisa) ? "S" : "N";
-            dm.Servicos.efetuarMonitoramento(servico);
+            Assert(dm.Servicos.efetuarMonitoramento(servico));
         }
     });
 }

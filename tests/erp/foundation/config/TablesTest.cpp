@@ -183,7 +183,7 @@ TEST_F(ConfigTables, AnArchivePassesThroughItsStates)
     EXPECT_TRUE(DM.Arquivos.verificarSincronizado(archive.Nome, 1));
     EXPECT_THAT(DM.Partes.listagemPorArquivoFK(archive.Codigo), IsEmpty());
 
-    DM.Arquivos.marcarSincronizado(AddArchive(estacao, archive.Nome));
+    EXPECT_TRUE(DM.Arquivos.marcarSincronizado(AddArchive(estacao, archive.Nome)));
     EXPECT_FALSE(DM.Arquivos.verificarSincronizado(archive.Nome, 1));
 }
 
@@ -191,10 +191,10 @@ TEST_F(ConfigTables, AbandoningAndDeletingTakeOnlyWhatTheyName)
 {
     const TModelEstacao first = Home.AddStation({{"FILIAL", 1}});
     const TModelEstacao second = Home.AddStation({{"FILIAL", 2}});
-    DM.Arquivos.marcarSincronizado(AddArchive(first, "sent"));
-    DM.Arquivos.marcarCorrompido(AddArchive(first, "corrupt").Codigo);
-    DM.Partes.inserirAtualizar(AddArchive(first, "waiting").Codigo, {"ours"});
-    DM.Partes.inserirAtualizar(AddArchive(second, "other").Codigo, {"theirs"});
+    EXPECT_TRUE(DM.Arquivos.marcarSincronizado(AddArchive(first, "sent")));
+    EXPECT_TRUE(DM.Arquivos.marcarCorrompido(AddArchive(first, "corrupt").Codigo));
+    EXPECT_TRUE(DM.Partes.inserirAtualizar(AddArchive(first, "waiting").Codigo, {"ours"}));
+    EXPECT_TRUE(DM.Partes.inserirAtualizar(AddArchive(second, "other").Codigo, {"theirs"}));
 
     EXPECT_TRUE(DM.Arquivos.inativarArquivos(first.Chave()));
     EXPECT_THAT(Home.Column("SELECT SINCRONIZADO FROM ARQUIVO"), ElementsAre("S", "C", "I", "N"));

@@ -2,6 +2,7 @@
 #include "tests/support/erp/TestHome.h"
 
 #include <QDir>
+#include <QFile>
 
 #include <list>
 #include <thread>
@@ -35,6 +36,29 @@ TEST_F(ServiceFrame, AServiceRecordsItsVersionRunsAloneAndFinishesItsWorkOnSigte
 
     EXPECT_EQ(service.Terminate(), EXIT_SUCCESS);
     EXPECT_THAT(Log(), ElementsAre("running 20.008.01", "pausing", "finished its work"));
+}
+
+TEST_F(ServiceFrame, AServiceStartsWithAllItsTimersOnceALockedConfigurationIsFree)
+{
+    const QString waiting = "A configuração está bloqueada por outro programa. Aguardando...";
+    Home.AddProgram(TEnumSistema::Corvane);
+    Home.Column("DELETE FROM VERSAO WHERE VERSAO > 9");
+    Home.Column("DELETE FROM TEMPORIZADOR");
+    Home.Column("BEGIN IMMEDIATE");
+    {
+        TTestProcess stopped(SAMPLE_SERVICE);
+        ASSERT_TRUE(WaitForLog(waiting));
+        EXPECT_EQ(stopped.Terminate(), EXIT_SUCCESS);
+        EXPECT_FALSE(Log().contains("running 20.008.01"));
+    }
+    ASSERT_TRUE(QFile::remove(Home.Path(EnumSistemaToLog(TEnumSistema::Corvane))));
+
+    const TTestProcess service(SAMPLE_SERVICE);
+    ASSERT_TRUE(WaitForLog(waiting));
+    Home.Column("COMMIT");
+    ASSERT_TRUE(WaitForLog("running 20.008.01"));
+    EXPECT_THAT(Home.Column("SELECT TEMPO FROM TEMPORIZADOR WHERE DESCRICAO = 'CORVANE'"), ElementsAre("60000"));
+    EXPECT_EQ(Home.DM().Servicos.buscarVersao(TEnumSistema::Corvane), 2000801);
 }
 
 TEST_F(ServiceFrame, AServiceThatCannotOpenItsConfigurationFails)

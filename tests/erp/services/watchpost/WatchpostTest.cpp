@@ -134,7 +134,7 @@ TEST_F(Watchpost, RestartsVaultkeepOnceADayEvenWhenNoTickHitsTheMinute)
 TEST_F(Watchpost, TheDailyRestartWaitsForABackupButNotForEver)
 {
     Monitor(TEnumSistema::Vaultkeep);
-    Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.AddStation()});
+    ASSERT_TRUE(Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.AddStation()}));
     EXPECT_FALSE(RestartsAt(0, {3, 1}));
     EXPECT_FALSE(RestartsAt(0, {5, 0}));
     Home.Column("UPDATE HORARIO_EXECUCAO SET AGENDADO_EM = DATETIME(AGENDADO_EM, '-8 hours')");

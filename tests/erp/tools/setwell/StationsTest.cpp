@@ -13,7 +13,7 @@ protected:
         QVariantMap all = {{"ARQ_FDB", "/erp/loja.fdb"}, {"DIR_BKP", "/backups/1/2"}, {"MAQUINA", HostName()}};
         all.insert(columns);
         TModelEstacao estacao = Home.AddStation(all);
-        Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"});
+        EXPECT_TRUE(Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"}));
         return estacao;
     }
 
@@ -175,8 +175,8 @@ TEST_F(Stations, ClosingTheWindowEndsACallThatHangs)
 TEST_F(Stations, AStationIsDeletedWholeOrNotAtAll)
 {
     const TModelEstacao estacao = AddStation();
-    Home.DM().Horarios.inserir(estacao, {.Horario = "0800"});
-    Home.DM().Execucoes.inserirAtualizar({.Estacao = estacao});
+    ASSERT_TRUE(Home.DM().Horarios.inserir(estacao, {.Horario = "0800"}));
+    ASSERT_TRUE(Home.DM().Execucoes.inserirAtualizar({.Estacao = estacao}));
     const QString rows =
         "SELECT 1 FROM HORARIO UNION ALL SELECT 2 FROM HORARIO_EXECUCAO UNION ALL SELECT 3 FROM ARQUIVO "
         "UNION ALL SELECT 4 FROM ESTACAO";
