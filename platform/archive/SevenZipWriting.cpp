@@ -13,7 +13,8 @@ using namespace SevenZip;
 
 namespace {
 
-constexpr int MaxThreads = 4;
+/// Each further pair takes some 700 MB more.
+constexpr int MaxThreads = 2;
 constexpr quint32 OrdinaryFileMode = S_IFREG | 0644;
 constexpr quint32 OrdinaryFolderMode = S_IFDIR | 0755;
 

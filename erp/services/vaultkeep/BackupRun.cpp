@@ -23,13 +23,19 @@ void TBackupRun::Tick()
     if (!FContext.BeginTick("TBackupTimer"))
         return;
     for (const TModelHorarioExecucao& run : FContext.DM.Execucoes.listagemExecucao()) {
-        // Either way round, so that a clock that is set back does not prolong the pause.
-        if (FFailedAt.contains(run.Codigo) &&
-            std::chrono::abs(FContext.AgeOf(FFailedAt[run.Codigo])) < PauseAfterFailure)
+        if (MustWait(run))
             continue;
-        if (const std::optional<QString> failure = FContext.FailureOf([&] { Work(run); }))
+        if (const std::optional<QString> failure =
+                FAttempts.FailureOf(run.Codigo, run.Estacao.ArquivoFDB, [&] { Work(run); }))
             PutOff(run, *failure);
     }
+}
+
+bool TBackupRun::MustWait(const TModelHorarioExecucao& run) const
+{
+    const QDateTime failedAt = FFailedAt.value(run.Codigo, FAttempts.KilledAt(run.Codigo));
+    // Either way round, so that a clock that is set back does not prolong the pause.
+    return failedAt.isValid() && std::chrono::abs(FContext.AgeOf(failedAt)) < PauseAfterFailure;
 }
 
 void TBackupRun::Work(const TModelHorarioExecucao& run)

@@ -1,17 +1,18 @@
 #pragma once
 
-#include "erp/services/vaultkeep/StepContext.h"
+#include "erp/services/vaultkeep/Attempts.h"
 #include "platform/system/Files.h"
 
 /// Works the queue of due backups: each database is backed up into its station's backup folder and packed into a dated
 /// archive there, which is registered for the division. A run leaves the queue only when all that has succeeded.
 class TBackupRun {
 public:
-    explicit TBackupRun(TStepContext& context) : FContext(context) {}
+    explicit TBackupRun(TStepContext& context) : FContext(context), FAttempts(context, "backup") {}
 
     void Tick();
 
 private:
+    bool MustWait(const TModelHorarioExecucao& run) const;
     void Work(const TModelHorarioExecucao& run);
     bool VerificarEspacoDisco(const TModelEstacao& estacao);
     /// Gives the path of the archive.
@@ -19,6 +20,7 @@ private:
     void PutOff(const TModelHorarioExecucao& run, const QString& failure);
 
     TStepContext& FContext;
+    const TAttempts FAttempts;
     /// When each queued run that has failed did so last, by its code.
     QHash<int, QDateTime> FFailedAt;
 };

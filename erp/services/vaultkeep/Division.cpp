@@ -108,10 +108,11 @@ void TDivision::DividirArquivos()
         if (!estacao.isPlataformaTorvaleHQBird() || estacao.DiretorioBKP.isEmpty())
             continue;
         FContext.LogAndNote(estacao, "Plataforma Torvale...");
-        const std::optional<QString> failure = FContext.FailureOf([&] {
+        const auto divide = [&] {
             if (!FContext.GiveUpIfGone(arquivo))
                 CheckAndDivide(arquivo);
-        });
+        };
+        const std::optional<QString> failure = FAttempts.FailureOf(arquivo.Codigo, arquivo.Nome, divide);
 
         if (!failure) {
             FReported.remove(arquivo.Codigo);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "erp/services/vaultkeep/Attempts.h"
 #include "erp/services/vaultkeep/FinishedArchives.h"
 
 #include <QSet>
@@ -8,7 +9,7 @@
 /// checks and splits those that go to our own cloud, leaving their parts for the upload.
 class TDivision {
 public:
-    explicit TDivision(TStepContext& context) : FContext(context), FFinished(context) {}
+    explicit TDivision(TStepContext& context) : FContext(context), FAttempts(context, "division"), FFinished(context) {}
 
     void Tick();
 
@@ -28,6 +29,7 @@ private:
     QList<TModelArquivo> WaitingArchives() const;
 
     TStepContext& FContext;
+    const TAttempts FAttempts;
     TFinishedArchives FFinished;
     /// The archives whose failure the central service has been told of. They are tried again at each tick.
     QSet<int> FReported;

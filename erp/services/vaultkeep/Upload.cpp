@@ -24,7 +24,7 @@ void TUpload::Tick()
     if (!FContext.BeginTick("TTransmissaoTimer"))
         return;
     FContext.ForEachActiveStation([this](const TModelEstacao& estacao) {
-        Attempt(estacao, [&] { TransmitirArquivos(estacao); });
+        NoteFailure(estacao, FContext.FailureOf([&] { TransmitirArquivos(estacao); }));
 
         const TRunLog runLog = FContext.RunLogs.Peek(estacao.Chave());
         FContext.Log(Format("mTransmitirAzure --> %s {OR}  mErroValidacao --> %s", TrueOrFalse(runLog.TransmitirAzure),
@@ -34,9 +34,9 @@ void TUpload::Tick()
     });
 }
 
-void TUpload::Attempt(const TModelEstacao& estacao, const std::function<void()>& work) const
+void TUpload::NoteFailure(const TModelEstacao& estacao, const std::optional<QString>& failure) const
 {
-    if (const std::optional<QString> failure = FContext.FailureOf(work))
+    if (failure)
         FContext.NoteError(estacao, *failure);
 }
 
@@ -52,8 +52,10 @@ void TUpload::TransmitirArquivos(const TModelEstacao& estacao)
 
     FContext.Note(estacao, "Inicio Execução");
     FContext.Note(estacao, "Container --> " + FContext.StorageOf(estacao).LicencaSerie);
-    for (const TModelArquivo& arquivo : std::as_const(archives))
-        Attempt(estacao, [&] { ownCloud ? SendToOwnCloud(arquivo) : CopyToOutsidePlatform(arquivo); });
+    for (const TModelArquivo& arquivo : std::as_const(archives)) {
+        const auto send = [&] { ownCloud ? SendToOwnCloud(arquivo) : CopyToOutsidePlatform(arquivo); };
+        NoteFailure(estacao, FAttempts.FailureOf(arquivo.Codigo, arquivo.Nome, send));
+    }
 }
 
 void TUpload::SendToOwnCloud(const TModelArquivo& arquivo) const

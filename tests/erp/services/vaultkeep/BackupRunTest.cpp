@@ -120,6 +120,25 @@ TEST_F(BackupRun, AFailedRunPacksNothingIsReportedOnceAndWaitsAnHour)
     EXPECT_THAT(Queued(), IsEmpty());
 }
 
+TEST_F(BackupRun, AnAttemptInWhichTheServiceWasKilledIsReportedOnceAndWaitsAnHourAcrossRestarts)
+{
+    Queue();
+    Home.Write("vaultkeep.backup-1.attempt", "");
+    const auto restartAfter = [this](std::chrono::seconds time) {
+        Clock = Clock.addSecs(time.count());
+        TBackupRun(Context()).Tick();
+        return Queued().isEmpty();
+    };
+    Clock = QDateTime({2024, 1, 1}, {8, 30});
+
+    EXPECT_FALSE(restartAfter(0s));
+    EXPECT_FALSE(restartAfter(59min));
+    EXPECT_THAT(FilesBelow(Backups.Path()), IsEmpty());
+    EXPECT_TRUE(restartAfter(1min));
+    EXPECT_THAT(ReportedErrors(), ElementsAre(HasText("killed during the backup of " + Database)));
+    EXPECT_FALSE(QFile::exists(Home.Path("vaultkeep.backup-1.attempt")));
+}
+
 TEST_F(BackupRun, AFullDiskOrAMissingFolderIsReportedAndTheNextRunFollows)
 {
     Queue({{"DIR_BKP", Backups.Path("missing")}});

@@ -47,8 +47,33 @@ protected:
 
     void RunAndKillWhen(const std::function<bool()>& condition)
     {
-        const TTestProcess vaultkeep(VAULTKEEP);
-        Await(condition);
+        // The log of the former run would stand until the first line of this one.
+        QFile::remove(Home.Path(EnumSistemaToLog(TEnumSistema::Vaultkeep)));
+        {
+            const TTestProcess vaultkeep(VAULTKEEP);
+            Await(condition);
+        }
+        for (const QString& mark : Marks())
+            KilledAttempts += Home.Read(mark).isEmpty() ? 1 : 0;
+    }
+
+    QStringList Marks() const { return QDir(Home.Path()).entryList({"*.attempt"}); }
+
+    /// One report may tell of several.
+    qsizetype ReportedKills() const { return ReportedErrors().join('\n').count("The service was killed during"); }
+
+    /// The next start reports the killed backup and waits. Then the hour is over.
+    void LetThePauseEnd()
+    {
+        // On a busy machine the backup may have ended before the signal came.
+        if (Marks().isEmpty())
+            return;
+        // Killed before it has the answer, it would report that again.
+        RunAndKillWhen([&] { return Log().contains("Fim EstacaoEnvioLog"); });
+        EXPECT_EQ(ReportedKills(), KilledAttempts);
+        EXPECT_FALSE(Log().contains("Inicio -> FDIBBackup.Backup"));
+        for (const QString& mark : Marks())
+            Home.Write(mark, "2024-01-01T00:00:00Z");
     }
 
     /// The storage takes the upload whose name ends like that, but its answer stays away until Held is cleared.
@@ -88,6 +113,7 @@ protected:
         }
     }
 
+    qsizetype KilledAttempts = 0;
     /// Outlives the storage's threads.
     static inline std::atomic<bool> Held = false;
     TTestFirebird Firebird;
@@ -123,8 +149,10 @@ TEST_F(Service, ItGoesOnAfterBeingKilledInEachStage)
     MakeThisMinuteDue();
     Home.SetTimer("VAULTKEEP_DIVISAO", 0);
     RunAndKillWhen([&] { return Log().contains("Inicio -> FDIBBackup.Backup"); });
-    RunAndKillWhen([&] { return QFile::exists(Backups.Path(".packing-0.partial")) || !Archives().isEmpty(); });
-    RunAndKillWhen([&] { return NothingIsQueued(); });
+    LetThePauseEnd();
+    RunAndKillWhen([&] { return Log().contains("Inicio -> TUtilGeral.Compactar7ZIP") || !Archives().isEmpty(); });
+    LetThePauseEnd();
+    RunAndKillWhen([&] { return NothingIsQueued() && Marks().isEmpty(); });
 
     // A pipe in the place of the second part holds the split in its middle.
     const QString parts = Backups.Path("fragmento/") + BaseNameOf(Archives().first());
@@ -142,10 +170,14 @@ TEST_F(Service, ItGoesOnAfterBeingKilledInEachStage)
     }
 
     Storage.Intercept({});
-    RunAndKillWhen([&] { return AllArrived() && Fragments().isEmpty(); });
+    RunAndKillWhen([&] { return AllArrived() && Fragments().isEmpty() && Marks().isEmpty(); });
     ExpectEveryBackupRestores();
     EXPECT_THAT(FilesBelow(Backups.Path()), Not(Contains(HasText(".partial"))));
-    EXPECT_THAT(ReportedErrors(), IsEmpty());
+    EXPECT_THAT(ReportedErrors(), AllOf(Contains(HasText("killed during the backup of " + Database)),
+                                        Contains(HasText("killed during the division of")),
+                                        Contains(HasText("killed during the upload of"))));
+    EXPECT_EQ(ReportedKills(), KilledAttempts);
+    EXPECT_THAT(Marks(), IsEmpty());
 }
 
 TEST_F(Service, WithoutInternetBackupsGoOnAndLaterEachArrivesOnce)
