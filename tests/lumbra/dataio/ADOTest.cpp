@@ -212,13 +212,16 @@ TEST(ADOImport, SQLiteDriverThroughADataLinkFile)
                                        "insert into \"größe\" values ('é', 0.25, 9007199254740993, 'some day')");
     const QString link =
         folder.Write("x.udl", "[oledb]\r\n; a comment\r\nDriver=SQLite3;Database=" + folder.Path("closed.db").toUtf8());
-    TTestDatabase dest("create table \"größe\"(k, f, n, d); insert into \"größe\"(k) values ('mine')");
+    TTestDatabase dest("create table \"größe\"(k, f, n, d); insert into \"größe\"(k) values ('mine');"
+                       "create virtual table found using fts5(k, content='größe');"
+                       "create trigger g after insert on \"größe\" begin delete from \"größe\"; end");
     TADOImport rowsOnly("FILE NAME=" + link, dest);
     rowsOnly.GetOptions().DropDestination = true;
     rowsOnly.GetOptions().ObjectOptions.at(0).IncludeStructure = false;
     rowsOnly.Execute();
     EXPECT_EQ(dest.Shell("select k, f = 0.25, n, d from \"größe\""),
               (QStringList{"mine|||", "é|1|9007199254740993|some day"}));
+    EXPECT_EQ(dest.Shell("select rowid from found('é')"), QStringList{"2"});
 
     TTestDatabase fresh;
     TADOImport whole("FILE NAME=" + link, fresh);
