@@ -15,10 +15,12 @@ THttpHeaders JsonClientHeaders(const QByteArray& contentType)
             {"User-Agent", "Mozilla/3.0 (compatible; IndyLibrary)"}};
 }
 
-THttpResponse AskShop(TShopSession& session, const THttpRequest& request)
+THttpResponse AskShop(TShopSession& session, const THttpRequest& request, TSubject subject)
 {
     std::chrono::milliseconds& timeout = session.Http.Options.Timeout;
-    const QScopedValueRollback shorter(timeout, std::min<std::chrono::milliseconds>(timeout, 30s));
+    const QScopedValueRollback usual(timeout);
+    if (subject == TSubject::Orders)
+        timeout = std::min<std::chrono::milliseconds>(timeout, 30s);
     THttpResponse response = session.Send(request);
     if (response.Status != 200)
         throw EHttpError(std::move(response));

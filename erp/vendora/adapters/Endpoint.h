@@ -8,8 +8,11 @@
 /// The headers by which the shops know this program.
 THttpHeaders JsonClientHeaders(const QByteArray& contentType = "application/json");
 
-/// A question, for which a shop gets 30 seconds. Any status but 200 raises EHttpError.
-THttpResponse AskShop(TShopSession& session, const THttpRequest& request);
+/// What a question is about: a shop gets 30 seconds for orders, and the usual time for a page of products.
+enum class TSubject { Orders, Products };
+
+/// Any status but 200 raises EHttpError.
+THttpResponse AskShop(TShopSession& session, const THttpRequest& request, TSubject subject = TSubject::Orders);
 
 /// "&name=value" for the end of a query; nothing for an empty value.
 QString OptionalParameter(const QString& name, const QString& value);

@@ -1,50 +1,33 @@
 #include "erp/vendora/adapters/Orders.h"
 
 #include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/orders/ImportDate.h"
 #include "platform/rtl/Format.h"
 
-#include <utility>
-
 namespace {
 
-/// Fetches the orders of one step. A shop may choke on a single order in every pass, so a request without an answer
-/// fails only its order. Several in a row mean that the shop is silent, which ends the step.
+/// Fetches the orders of one step.
 class TOrderFetcher {
 public:
-    TOrderFetcher(TShopSession& session, const TOrderSource& source) : FSession(session), FSource(source) {}
+    TOrderFetcher(TShopSession& session, const TOrderSource& source)
+        : FSession(session), FSource(source), FSilence(session)
+    {}
 
     TVOPedido Fetch(int numero)
     {
         if (numero == 0)
             throw EConvertError("O pedido não tem número");
-        TVOPedido pedido = Ask(numero);
+        TVOPedido pedido = FSilence.Ask([&] { return FSource.Fetch(FSession, numero); });
         if (pedido.Integracao != numero)
             throw EConvertError("A resposta da loja não é este pedido");
         return pedido;
     }
 
 private:
-    static constexpr int MostUnansweredInARow = 3;
-
-    TVOPedido Ask(int numero)
-    {
-        const int unansweredBefore = std::exchange(FUnansweredInARow, 0);
-        try {
-            return FSource.Fetch(FSession, numero);
-        } catch (const ENetError& failure) {
-            if (!IsSilence(failure) || FSession.Stopping())
-                throw;
-            FUnansweredInARow = unansweredBefore + 1;
-            if (FUnansweredInARow == MostUnansweredInARow)
-                throw;
-            throw Exception(failure.Message(), std::current_exception());
-        }
-    }
-
     TShopSession& FSession;
     const TOrderSource& FSource;
-    int FUnansweredInARow = 0;
+    TSilenceRule FSilence;
 };
 
 /// One run of the import.

@@ -5,9 +5,6 @@
 
 namespace {
 
-/// Each costs a time-out, during which all other stations wait.
-constexpr int MostSilentInARow = 3;
-
 void Unlink(const TShopSession& session, const TStockPosition& position)
 {
     session.Erp.RunInTransaction(
@@ -44,7 +41,7 @@ QString FailureText(const TStockPosition& position, const std::exception& failur
 } // namespace
 
 TStockPush::TStockPush(TShopSession& session, const TSelection& selection)
-    : FSession(session), FPending(session, selection)
+    : FSession(session), FPending(session, selection), FSilence(session)
 {
     const TVOEcommerce& settings = session.Settings;
     if (!settings.SendsStock() && !settings.SendsPrices())
@@ -58,7 +55,7 @@ TStockPush::TStockPush(TShopSession& session, const TSelection& selection)
 std::optional<QString> TStockPush::SendEach(const TSendPosition& send)
 {
     qsizetype tried = 0;
-    while (tried < FDue.Rows.size() && FSilentInARow < MostSilentInARow && !FSession.Stopping())
+    while (tried < FDue.Rows.size() && !FShopIsSilent && !FSession.Stopping())
         Send(FDue.Rows.at(tried++), send);
     if (tried < FDue.Rows.size() && FSession.Stopping())
         FLastFailure = ServiceIsEnding;
@@ -75,14 +72,12 @@ std::optional<QString> TStockPush::SendEach(const TSendPosition& send)
 
 void TStockPush::Send(const TStockPosition& position, const TSendPosition& send)
 {
-    const int silentBefore = std::exchange(FSilentInARow, 0);
     try {
-        const TTaken taken = SendOrUnlink(FSession, position, send);
+        const TTaken taken = FSilence.Ask([&] { return SendOrUnlink(FSession, position, send); });
         if (!FSession.Settings.PontoDeVenda && FPending.MarkSent(position, taken) && OnMarked)
             OnMarked(position);
     } catch (const std::exception& failure) {
-        if (IsSilence(failure))
-            FSilentInARow = silentBefore + 1;
+        FShopIsSilent = IsSilence(failure);
         Fail(position, FailureText(position, failure));
     }
 }

@@ -2,6 +2,7 @@
 
 // Stock and prices for shops that take one position at a time.
 
+#include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/stock/Batch.h"
 #include "erp/vendora/stock/Pending.h"
 
@@ -42,7 +43,8 @@ private:
     TStockBatch FDue;
     QList<TStockPosition> FFailed;
     std::optional<QString> FLastFailure;
-    int FSilentInARow = 0;
+    TSilenceRule FSilence;
+    bool FShopIsSilent = false;
 };
 
 /// The words by which WooCommerce, Loja Integrada and Tray say that they don't know an id.

@@ -1,6 +1,7 @@
 #include "erp/vendora/adapters/References.h"
 
 #include "erp/foundation/models/Properties.h"
+#include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/orders/Mappings.h"
 #include "platform/rtl/Format.h"
 
@@ -13,10 +14,10 @@ class TReferenceImport {
 public:
     explicit TReferenceImport(TShopSession& session) : FSession(session) {}
 
-    QString Run(TLinkPage (*page)(TShopSession&, int))
+    QString Run(const TReadLinkPage& readPage)
     {
         try {
-            Walk(page);
+            Walk(readPage);
         } catch (const std::exception& failure) {
             FResult = "Erro: " + ExceptionMessage(failure);
         }
@@ -29,19 +30,32 @@ public:
     }
 
 private:
-    void Walk(TLinkPage (*readPage)(TShopSession&, int))
+    void Walk(const TReadLinkPage& readPage)
     {
+        TSilenceRule silence(FSession);
         for (int number = 1; !FSession.Stopping(); ++number) {
-            const TLinkPage page = readPage(FSession, number);
-            for (const TLink& link : page.Links)
-                FLinks[{link.Produto, link.Tamanho}] = link;
-            for (const QString& reason : page.Skipped)
-                FSession.Log(reason);
-            for (const QString& reason : page.Unreadable)
-                Fail(reason);
-            if (page.IsLast)
-                return;
+            try {
+                const TLinkPage page = silence.Ask([&] { return readPage(number); });
+                Take(page);
+                if (page.IsLast)
+                    return;
+            } catch (const EUnanswered& failure) {
+                // A shop that does not even answer the first page is silent.
+                if (number == 1)
+                    throw;
+                Fail(Format("Página %d dos produtos não lida -> %s", number, failure.Message()));
+            }
         }
+    }
+
+    void Take(const TLinkPage& page)
+    {
+        for (const TLink& link : page.Links)
+            FLinks[{link.Produto, link.Tamanho}] = link;
+        for (const QString& reason : page.Skipped)
+            FSession.Log(reason);
+        for (const QString& reason : page.Unreadable)
+            Fail(reason);
     }
 
     void Write(const TLink& link)
@@ -68,9 +82,9 @@ private:
 
 } // namespace
 
-QString ImportReferences(TShopSession& session, TLinkPage (*page)(TShopSession&, int))
+QString ImportReferences(TShopSession& session, const TReadLinkPage& readPage)
 {
-    return TReferenceImport(session).Run(page);
+    return TReferenceImport(session).Run(readPage);
 }
 
 qint64 ReferencesAbove(const TIntegration& integration, TReferences wanted)

@@ -22,8 +22,11 @@ struct TLinkPage {
     bool IsLast = true;
 };
 
-/// Walks the pages from 1, and writes the links of all that could be read. `page` raises for one that cannot.
-QString ImportReferences(TShopSession& session, TLinkPage (*page)(TShopSession&, int number));
+/// Asks for the page with that number. Raises when it cannot be read.
+using TReadLinkPage = std::function<TLinkPage(int number)>;
+
+/// Walks the pages from 1, and writes the links of all that could be read.
+QString ImportReferences(TShopSession& session, const TReadLinkPage& readPage);
 
 /// For a shop that numbers its links, and lists those above an id.
 enum class TReferences { OnlyNew, All };

@@ -61,7 +61,7 @@ QString TNuvendeAtualizacao::AtualizaEcommerce(TShopSession& session)
 
 QString TNuvendeAtualizacao::ImportaReferencias(TShopSession& session)
 {
-    return ImportReferences(session, ListagemProdutos);
+    return ImportReferences(session, std::bind_front(ListagemProdutos, std::ref(session)));
 }
 
 } // namespace Nuvende

@@ -13,11 +13,11 @@ extern const TShop Shop;
 
 /// The "items" of a listing; nothing for an empty one, which Nuvende reports as an error.
 template <class TListing>
-decltype(TListing::items) AskForPage(TShopSession& session, const QString& path)
+decltype(TListing::items) AskForPage(TShopSession& session, const QString& path, TSubject subject)
 {
     const QByteArray noRecords = "No records found";
     try {
-        const QByteArray body = AskShop(session, {"GET", session.Settings.URL + path}).Body;
+        const QByteArray body = AskShop(session, {"GET", session.Settings.URL + path}, subject).Body;
         const auto listing = FromJson<TListing>(body);
         if (!listing.items && body.contains(noRecords))
             return std::nullopt;

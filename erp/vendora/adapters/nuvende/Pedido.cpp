@@ -66,8 +66,8 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
     const QString updated =
         filter.Since.isValid() ? "updated_at=" + filter.Since.toString(Qt::ISODate) + '&' : QString();
     const QString status = OptionalParameter("status", filter.Status);
-    const std::optional<TItemsDTO> items =
-        AskForPage<TNuvendeListagemPedidoDTO>(session, Format("/order/search?%spage=%d%s", updated, number, status));
+    const std::optional<TItemsDTO> items = AskForPage<TNuvendeListagemPedidoDTO>(
+        session, Format("/order/search?%spage=%d%s", updated, number, status), TSubject::Orders);
     if (!items)
         return {};
 

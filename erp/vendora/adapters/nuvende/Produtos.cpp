@@ -83,7 +83,8 @@ void AddChild(const TChildrenListDTO& child, const std::optional<QString>& size,
 std::optional<TProdutoItemsDTO> AskForProducts(TShopSession& session, int number)
 {
     try {
-        return AskForPage<TNuvendeProdutoListDTO>(session, Format("/products/search/?parent_id=0&page=%d", number));
+        return AskForPage<TNuvendeProdutoListDTO>(session, Format("/products/search/?parent_id=0&page=%d", number),
+                                                  TSubject::Products);
     } catch (const EHttpError& refusal) {
         throw Exception(DescribeRefusal(refusal, TRefusalLayout::OneLine));
     }

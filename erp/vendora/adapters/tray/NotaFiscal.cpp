@@ -1,4 +1,5 @@
 #include "erp/foundation/models/Properties.h"
+#include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/adapters/tray/Connection.h"
 #include "erp/vendora/adapters/tray/Tray.h"
 #include "platform/rtl/Format.h"
@@ -83,11 +84,12 @@ QString TTrayAtualizacao::AtualizaNotasFiscais(TShopSession& session)
         LogInAsPartner(session);
 
     QString result = NotasIntegradas;
+    TSilenceRule silence(session);
     for (const TFirebirdRow invoice : invoices) {
         if (session.Stopping())
             return ServiceIsEnding;
         try {
-            SendInvoice(session, invoice);
+            silence.Ask([&] { SendInvoice(session, invoice); });
         } catch (const std::exception& failure) {
             result = DescribeFailure(session, failure, TRefusalLayout::Compact);
             session.Log("Nota fiscal " + invoice["NFS_NRO"].AsString() + " não enviada -> " + result);

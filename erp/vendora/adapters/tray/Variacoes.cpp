@@ -69,7 +69,7 @@ QList<TLink> NextLinks(TShopSession& session, qint64 after)
 {
     while (!session.Stopping()) {
         const QString url = WithToken(session, "/products/variants/") + "&id=" + URLEncode(Format(">%d", after));
-        const auto page = ReadAnswer<TTrayVariacoesClass>(AskShop(session, {"GET", url}));
+        const auto page = ReadAnswer<TTrayVariacoesClass>(AskShop(session, {"GET", url}, TSubject::Products));
         QList<TLink> links;
         qint64 highest = after;
         for (const auto& [variant] : Required(page.variants, "Variants")) {

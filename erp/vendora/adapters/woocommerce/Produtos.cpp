@@ -29,7 +29,8 @@ struct TListing {
 template <class TItem>
 TListing<TItem> AskForPage(TShopSession& session, const QString& path, int number)
 {
-    const THttpResponse response = AskShop(session, {"GET", session.Settings.URL + Format("%s?page=%d", path, number)});
+    const THttpResponse response =
+        AskShop(session, {"GET", session.Settings.URL + Format("%s?page=%d", path, number)}, TSubject::Products);
     const auto items = FromJson<QList<TItem>>(response.Body);
     return {items, items.isEmpty() || number >= TotalPages(response)};
 }
@@ -54,19 +55,12 @@ void AddVariation(const TShopSession& session, const TItemVariacaoDTO& variation
 
 void AddVariations(TShopSession& session, qint64 product, TLinkPage& page)
 {
-    try {
-        for (int number = 1;; ++number) {
-            const auto listing =
-                AskForPage<TItemVariacaoDTO>(session, Format("products/%d/variations", product), number);
-            for (const TItemVariacaoDTO& variation : listing.Items)
-                AddVariation(session, variation, page);
-            if (listing.IsLast)
-                return;
-        }
-    } catch (const Exception& failure) {
-        if (IsSilence(failure))
-            throw;
-        page.Unreadable << Format("Variações do produto %d não lidas -> %s", product, failure.Message());
+    for (int number = 1;; ++number) {
+        const auto listing = AskForPage<TItemVariacaoDTO>(session, Format("products/%d/variations", product), number);
+        for (const TItemVariacaoDTO& variation : listing.Items)
+            AddVariation(session, variation, page);
+        if (listing.IsLast)
+            return;
     }
 }
 
@@ -85,13 +79,23 @@ QByteArray StockBody(const TShopSession& session, const TStockPosition& position
 
 } // namespace
 
-TLinkPage ListagemProdutos(TShopSession& session, int number)
+TLinkPage ListagemProdutos(TShopSession& session, TSilenceRule& silence, int number)
 {
     const auto listing = AskForPage<TItemProdutoDTO>(session, "products", number);
     TLinkPage page{.IsLast = listing.IsLast};
     for (const TItemProdutoDTO& product : listing.Items) {
-        if (!product.variations.isEmpty())
-            AddVariations(session, product.id, page);
+        if (product.variations.isEmpty())
+            continue;
+        try {
+            silence.Ask([&] { AddVariations(session, product.id, page); });
+        } catch (const Exception& failure) {
+            page.Unreadable << Format("Variações do produto %d não lidas -> %s", product.id, failure.Message());
+            if (!IsSilence(failure))
+                continue;
+            // What was read until now is linked all the same.
+            page.IsLast = true;
+            break;
+        }
     }
     return page;
 }

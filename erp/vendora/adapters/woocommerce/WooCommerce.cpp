@@ -65,7 +65,8 @@ QString TWooCommerceAtualizacao::AtualizaEcommerce(TShopSession& session)
 
 QString TWooCommerceAtualizacao::ImportaReferencias(TShopSession& session)
 {
-    return ImportReferences(session, ListagemProdutos);
+    TSilenceRule silence(session);
+    return ImportReferences(session, std::bind_front(ListagemProdutos, std::ref(session), std::ref(silence)));
 }
 
 } // namespace WooCommerce

@@ -5,6 +5,7 @@
 #include "erp/vendora/adapters/Orders.h"
 #include "erp/vendora/adapters/Push.h"
 #include "erp/vendora/adapters/References.h"
+#include "erp/vendora/adapters/Silence.h"
 
 namespace WooCommerce {
 
@@ -15,7 +16,8 @@ int TotalPages(const THttpResponse& response);
 
 TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next);
 TVOPedido Pedido(TShopSession& session, int numero);
-TLinkPage ListagemProdutos(TShopSession& session, int number);
+/// `silence` counts the products whose variations got no answer, over all pages.
+TLinkPage ListagemProdutos(TShopSession& session, TSilenceRule& silence, int number);
 TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& position);
 
 /// The steps; each gives its result text.

@@ -45,6 +45,43 @@ TEST_P(References, APageThatCannotBeReadEndsTheWalkButNotThePass)
 INSTANTIATE_TEST_SUITE_P(, References, testing::Values(QString("woocommerce"), QString("nuvende")),
                          [](const auto& shop) { return shop.param.toStdString(); });
 
+TEST(WooCommerceLinks, ARequestWithoutAnswerCostsOnlyItsOwnUntilTheShopIsSilent)
+{
+    TStockSite site("woocommerce", TTestDatabase::Merrant);
+    site.Central.Answer(Upload, QString("0"));
+    // The pages have the products 1 and 2, 3, and 4 and 5, each with one variation in the size of its number.
+    const QByteArray page = "> GET /products?page=%1\n< 200\nx-wp-totalpages: 3\n\n[%2]\n";
+    const QByteArray product = R"({"id":%1,"variations":[1]})";
+    QString replies;
+    for (const QStringList& each : {QStringList{"1", "1", "2"}, {"2", "3"}, {"3", "4", "5"}}) {
+        QStringList products;
+        for (const QString& id : each.sliced(1)) {
+            products << QString(product).arg(id);
+            replies += QString("> GET /products/%1/variations*\n< 200\nx-wp-totalpages: 1\n\n"
+                               "[{\"id\":70%1,\"sku\":\"00010010%1\"}]\n")
+                           .arg(id);
+        }
+        replies += QString(page).arg(each.first(), products.join(','));
+    }
+    const struct {
+        QStringList Silent;
+        QString Linked;
+    } cases[] = {{{"/products/2/*"}, "1 3 4 5"},
+                 {{"/products?page=2"}, "1 2 4 5"},
+                 {{"/products/2/*", "/products/3/*", "/products/4/*"}, "1"},
+                 {{"/products/2/*", "/products/3/*", "/products/5/*"}, "1 4"},
+                 {{"/products?page=1"}, "-"}};
+    for (const auto& [silent, linked] : cases) {
+        site.Run("delete from ECOMMERCEESTOQUE");
+        site.Shop.Play(replies.toUtf8());
+        for (const QString& request : silent)
+            site.Shop.Play("> GET " + request.toUtf8() + "\n< cut");
+        site.Pass();
+        EXPECT_EQ(site.Value("select list(ECE_TAM, ' ') from ECOMMERCEESTOQUE"), linked) << silent.join(' ');
+        EXPECT_EQ(site.LogLinesWith("ImportaReferencias -> Erro: ").size(), 1);
+    }
+}
+
 TEST(OnlineStock, PendingStockIsPushedFirstAndTheOnlineQuantityFollows)
 {
     TStockSite site("woocommerce");

@@ -125,4 +125,22 @@ TEST(TrayInvoices, TheyGoOutOnceWhateverThePushGave)
     EXPECT_EQ(site.Sent("POST /orders").size(), 1);
 }
 
+TEST(TrayInvoices, OneWithoutAnswerHoldsUpNoOtherUntilTheShopIsSilent)
+{
+    TTraySite site(5);
+    site.Run("update ECOMMERCE set ECO_INF = 'S'");
+    for (const QString number : {"1", "2", "3", "4"})
+        site.Run("insert into ECOMMERCENF values (1, 5, " + number + ", 900" + number +
+                 ", 'N'); insert into NOTAFISCAL (NFS_COD, NFS_STS) values (" + number + ", '3')");
+    const QString sent = "select list(ECN_NFS, ' ') from ECOMMERCENF where ECN_ENV = 'S'";
+
+    site.Shop.Play("> POST /orders/*\n< cut");
+    EXPECT_THAT(site.Sent("POST /orders").filter("/9004/"), IsEmpty());
+    EXPECT_EQ(site.LogLinesWith("não enviada -> ").size(), 3);
+
+    site.Shop.Play("> POST /orders/*\n< 200\n> POST /orders/9002/*\n< cut");
+    site.Pass();
+    EXPECT_EQ(site.Value(sent), "1 3 4");
+}
+
 } // namespace
