@@ -49,6 +49,7 @@ public:
             return;
 
         const QSet<qint64> inTheErp = FindInTheErp(listed);
+        LogUnmappedStatuses(listed, inTheErp);
         QList<TListedDay> days;
         for (const TVOPedido& order : listed)
             days.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
@@ -86,11 +87,24 @@ private:
         return TControllerPedido::importados(FSession, std::max(lowest->Integracao, 1), highest->Integracao);
     }
 
+    /// One line for each status, since a shop may have hundreds of such orders in every pass.
+    void LogUnmappedStatuses(const QList<TVOPedido>& listed, const QSet<qint64>& inTheErp) const
+    {
+        std::map<QString, QStringList> orders;
+        for (const TVOPedido& order : listed) {
+            if (!FStatuses.HasRow(order.Status.Id) && !inTheErp.contains(order.Integracao))
+                orders[order.Status.DescribeUnmapped()] << QString::number(order.Integracao);
+        }
+        for (const auto& [reason, numbers] : orders)
+            FSession.Log(reason + " Pedidos não importados: " + numbers.join(", "));
+    }
+
     TOrderFate Import(const TVOPedido& listed)
     {
         if (!FStatuses.IsImported(listed.Status.Id)) {
-            const bool awaitsPayment = FStatuses.ConverterParaORM(listed.Status.Id) == sePendente;
-            return FSource.ListsByCreation && awaitsPayment ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
+            // Whatever is not cancelled may still be paid.
+            const bool isOver = FStatuses.ConverterParaORM(listed.Status.Id) == seCancelado;
+            return FSource.ListsByCreation && !isOver ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
         }
         TControllerPedido::RequireImportKind(FSession);
         FSession.Trace(TOrderEvent::Fetching, QString::number(listed.Integracao));

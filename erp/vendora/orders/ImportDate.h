@@ -5,10 +5,10 @@
 
 /// What became of an order of a shop's listing.
 enum class TOrderFate {
-    /// Its status is not one that is imported.
+    /// Its status is not one that is imported, and it has been cancelled or will be listed again when that changes.
     Unwanted,
     InTheErp,
-    /// It is waiting for its payment, or for somebody to map its payment form or link an item.
+    /// It is waiting for a status that is imported, or for somebody to map its payment form or link an item.
     MayStillCome,
     Failed
 };

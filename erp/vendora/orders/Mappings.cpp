@@ -56,7 +56,7 @@ QString TDAOPedidoStatus::BuscarCodigoPorPlataforma(const QString& descricao) co
 
 const TDAOPedidoStatus::TMapping& TDAOPedidoStatus::Find(const QString& id) const
 {
-    static const TMapping Missing{{.Descricao = "Não encontrado"}};
+    static const TMapping Missing{.Status = {.Descricao = "Não encontrado"}, .HasRow = false};
     const auto found = std::find_if(FMappings.begin(), FMappings.end(),
                                     [&](const TMapping& mapping) { return mapping.Status.Id == id; });
     return found == FMappings.end() ? Missing : *found;

@@ -13,6 +13,7 @@ public:
     /// The statuses in which an order is imported, as "|3|7|".
     QString ControlarImportacao() const;
     bool IsImported(const QString& id) const { return Find(id).Imported; }
+    bool HasRow(const QString& id) const { return Find(id).HasRow; }
 
     /// seErro and spErro for a status without a mapping.
     TStatusEcommerce ConverterParaORM(const QString& id) const { return Find(id).Status.StatusORM; }
@@ -28,6 +29,7 @@ private:
     struct TMapping {
         TVOPedidoStatus Status;
         bool Imported = false;
+        bool HasRow = true;
     };
 
     const TMapping& Find(const QString& id) const;
