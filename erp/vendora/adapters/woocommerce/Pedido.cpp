@@ -53,7 +53,7 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
         filter.Since.isValid() ? "after=" + filter.Since.toString(Qt::ISODate) + "T00:00:00&" : QString();
     const QString status = OptionalParameter("status", filter.Status.toLower());
     const THttpResponse response = AskShop(
-        session, {"GET", session.Settings.URL + Format("orders?%sper_page=10&page=%d%s", after, number, status)});
+        session, {"GET", session.Settings.URL + Format("orders?%sper_page=100&page=%d%s", after, number, status)});
 
     TOrderPage page;
     for (const TItemDTO& order : FromJson<TWooCommerceListagemPedidoDTO>(response.Body)) {

@@ -60,7 +60,7 @@ TEST(ImportDate, ItFollowsTheNewestOrderInTheErpButPassesNoneThatIsStillToCome)
 TEST_F(Import, AListingWhoseSecondPageFailsMovesNoDateAndLosesNoOrder)
 {
     Options.ShopTimeout = 3s;
-    Shop.Play(WooReplies(Many(12)));
+    Shop.Play(WooReplies(Many(12), 10));
     const QByteArray firstPageAgain = "200\nx-wp-totalpages: 9\n\n[{" + TWooOrder{1}.Summary().toUtf8() + "}]";
     for (const QByteArray& answer :
          QByteArrayList{"500", "cut", "wait", "200\n\n<html>", "200\n\n[{\"id\":11}]", firstPageAgain}) {
@@ -247,7 +247,7 @@ TEST_F(Import, ARowWithoutAnyDateListsAllOrders)
 {
     Run("update ECOMMERCE set ECO_DII = null");
     PassWith({{.Id = 1}});
-    EXPECT_EQ(Shop.TakeRequests().value(0), "GET /orders?per_page=10&page=1");
+    EXPECT_EQ(Shop.TakeRequests().value(0), "GET /orders?per_page=100&page=1");
     EXPECT_EQ(ImportDate(), "2024-03-20");
 }
 
