@@ -37,15 +37,15 @@ QString RefusalText(const QString& message, const QString& statement)
     return "Erro ao gerar movimento, favor verificar! \r" + message + '\r' + statement;
 }
 
-/// The texts that `item` gives for the recorded slots, with ", " between them.
-QString ListRecorded(auto& all, const auto& item)
+/// The texts that `item` gives for the recorded slots.
+QString ListRecorded(auto& all, const auto& item, const QString& separator = ", ")
 {
     QStringList items;
     for (auto& slot : all) {
         if (slot.IsRecorded())
             items << item(slot);
     }
-    return items.join(", ");
+    return items.join(separator);
 }
 
 } // namespace
@@ -96,6 +96,12 @@ QString TControleMovto::Valores()
 QString TControleMovto::CamposValores()
 {
     return ListRecorded(FSlots, [this](TSlot& slot) { return QString(slot.Column) + " = " + FormataValor(slot); });
+}
+
+QString TControleMovto::Diferente()
+{
+    const auto differs = [this](TSlot& slot) { return slot.Column + " is distinct from " + FormataValor(slot); };
+    return '(' + ListRecorded(FSlots, differs, " or ") + ')';
 }
 
 QString TControleMovto::GetChaves() const

@@ -33,6 +33,9 @@ public:
     QString Campos() const;
     QString Valores();
     QString CamposValores();
+    /// A term for `Where`: the row differs from this model in a column that is set. The ERP counts a row as changed
+    /// whenever it is written, and others then send it again.
+    QString Diferente();
 
 protected:
     /// When the column is recorded, and how. An empty text is never recorded.

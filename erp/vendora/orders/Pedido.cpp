@@ -140,12 +140,13 @@ void TDAOPedido::Atualizar(const TIntegration& integration, const TOrderRules& r
         TPedido head(integration.Erp);
         head.StatusEcommerce = status.StatusORM;
         rules.FillOrderSituation(head, status);
-        head.Where = Format(" PED_COD = %d", pedido.Codigo);
+        head.Where = Format(" PED_COD = %d and %s", pedido.Codigo, head.Diferente());
         return head.GeraLancto(tmUpdate);
     }
     if (status.SituacaoORM == spErro)
         throw Exception("Situacao Ecommerce não identificada, verifique!");
-    integration.ExecSQL("update PEDIDO set PED_STS = :STS, PED_SIT = :SIT where PED_COD = :COD",
+    integration.ExecSQL("update PEDIDO set PED_STS = :STS, PED_SIT = :SIT where PED_COD = :COD "
+                        "and (PED_STS is distinct from :STS or PED_SIT is distinct from :SIT)",
                         {{"STS", status.Id}, {"SIT", status.GetSituacaoAsString()}, {"COD", pedido.Codigo}});
 }
 

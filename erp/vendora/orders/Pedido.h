@@ -37,6 +37,7 @@ struct TDAOPedido {
 
     /// The orders that are still open, with `Codigo` and `Integracao`.
     static QList<TVOPedido> Status(const TIntegration& integration);
+    /// Writes only what differs.
     static void Atualizar(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido);
 };
 

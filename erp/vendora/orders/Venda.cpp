@@ -148,10 +148,10 @@ void TDAOVenda::Atualizar(const TIntegration& integration, const TOrderRules& ru
     if (pedido.Status.StatusORM == seCancelado) {
         TMovimentoItens items(integration.Erp);
         items.Emissao = QDate();
-        items.Where = Format(" MOI_MOV = %d", pedido.Codigo);
+        items.Where = Format(" MOI_MOV = %d and %s", pedido.Codigo, items.Diferente());
         items.GeraLancto(tmUpdate);
     }
-    head.Where = Format(" MOV_COD = %d", pedido.Codigo);
+    head.Where = Format(" MOV_COD = %d and %s", pedido.Codigo, head.Diferente());
     head.GeraLancto(tmUpdate);
 }
 

@@ -10,6 +10,7 @@ struct TDAOVenda {
 
     /// The sales that are still open, with `Codigo` and `Integracao`.
     static QList<TVOPedido> Status(const TIntegration& integration);
+    /// Writes only what differs.
     static void Atualizar(const TIntegration& integration, const TOrderRules& rules, const TVOPedido& pedido);
 };
 

@@ -175,6 +175,22 @@ TEST(TrayOrders, LettersThatTheDatabaseLacksFailNoOrder)
     }
 }
 
+TEST(TrayOrders, OneThatStillWaitsForItsPaymentIsNotWrittenAgain)
+{
+    for (const int integration : {5, 6, 7}) {
+        TTraySite site(integration);
+        const QString version =
+            QString("select RDB$RECORD_VERSION from ") + (integration == 6 ? "MOVIMENTO" : "PEDIDO");
+        site.PassWith({{.Id = 1}});
+        const QString imported = site.Value(version);
+        site.Pass();
+        EXPECT_EQ(site.Value(version), imported) << integration;
+
+        site.PassWith({{.Id = 1, .Status = 3}});
+        EXPECT_NE(site.Value(version), imported) << integration;
+    }
+}
+
 TEST(TrayLogin, AfterARefusalNothingIsAskedAndNoSecretIsEverLoggedOrMailed)
 {
     TTraySite site(5);
