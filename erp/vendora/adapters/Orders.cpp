@@ -40,32 +40,35 @@ public:
     void Run()
     {
         const QDate last = TControllerEcommerce::buscarUltimaImportacao(FSession);
-        const QList<TVOPedido> listed = List(last);
-        FSession.Trace(TOrderEvent::Listed, QString::number(listed.size()));
-        if (listed.isEmpty())
+        const TListing listing = List(last);
+        FSession.Trace(TOrderEvent::Listed, QString::number(listing.Orders.size()));
+        if (listing.Orders.isEmpty())
             return;
         FSession.Trace(TOrderEvent::Beginning);
         if (FSource.MayImportNothing && FSession.Settings.TipoImportacao == TEnumTipoImportacao::Nenhum)
             return;
 
-        const QSet<qint64> inTheErp = FindInTheErp(listed);
-        LogUnmappedStatuses(listed, inTheErp);
-        QList<TListedDay> days;
-        for (const TVOPedido& order : listed)
-            days.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
+        const QDate next = Settle(listing, last);
         FSession.Trace(TOrderEvent::BeforeImportDate);
-        if (const QDate next = NextImportDate(last, FSession.Today(), days); next != last)
+        if (next != last)
             TControllerEcommerce::atualizarUltimaImportacao(FSession, next);
         FSession.Trace(TOrderEvent::AfterImportDate);
     }
 
 private:
-    QList<TVOPedido> List(QDate since) const
+    struct TListing {
+        QList<TVOPedido> Orders;
+        /// Of several pages, each named the same total: no order was deleted while they were read.
+        bool IsWhole;
+    };
+
+    TListing List(QDate since) const
     {
         QList<TVOPedido> listed;
-        QSet<int> numbers;
+        QSet<int> numbers, totals;
         for (int next = 0;;) {
             const TOrderPage page = FSource.ListPage(FSession, {.Since = since}, next);
+            totals << page.Total;
             const qsizetype known = numbers.size();
             // An order that comes in meanwhile pushes another one onto the following page too.
             for (const TVOPedido& order : page.Orders) {
@@ -74,10 +77,38 @@ private:
                 numbers << order.Integracao;
             }
             if (page.Orders.isEmpty() || page.Next == 0)
-                return listed;
+                return {listed, next == 0 || (totals.size() == 1 && !totals.contains(0))};
             if (numbers.size() == known)
                 throw Exception("A loja repete a mesma página de pedidos");
             next = page.Next;
+        }
+    }
+
+    /// Answers the day from which the next pass lists.
+    QDate Settle(TListing listing, QDate last)
+    {
+        for (;;) {
+            Settle(listing.Orders);
+            const QDate next = NextImportDate(last, FSession.Today(), FDays);
+            if (next == last || listing.IsWhole)
+                return next;
+            // When an order is deleted while a list is read, the first one of the following page moves up to a page
+            // that was read before. So the days to be left behind are read again until they bring nothing new.
+            listing = List(last);
+            listing.Orders.removeIf(
+                [&](const TVOPedido& order) { return FSettled.contains(order.Integracao) || order.Emissao >= next; });
+            if (listing.Orders.isEmpty())
+                return next;
+        }
+    }
+
+    void Settle(const QList<TVOPedido>& listed)
+    {
+        const QSet<qint64> inTheErp = FindInTheErp(listed);
+        LogUnmappedStatuses(listed, inTheErp);
+        for (const TVOPedido& order : listed) {
+            FDays.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
+            FSettled << order.Integracao;
         }
     }
 
@@ -125,6 +156,8 @@ private:
     const TOrderSource& FSource;
     const TDAOPedidoStatus FStatuses;
     TOrderFetcher FFetcher;
+    QList<TListedDay> FDays;
+    QSet<int> FSettled;
 };
 
 } // namespace

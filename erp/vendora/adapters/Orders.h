@@ -25,6 +25,8 @@ struct TOrderPage {
     QList<TVOPedido> Orders = {};
     /// What to ask for next, in the shop's own counting; 0 after the last page.
     int Next = 0;
+    /// How many orders all pages have together; 0 when the shop does not say.
+    int Total = 0;
 };
 
 /// What a shop supplies for its orders. Its functions raise when they fail.

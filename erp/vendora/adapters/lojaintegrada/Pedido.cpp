@@ -64,6 +64,7 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
     const int pageSize = meta.limit > 0 ? meta.limit : int(page.Orders.size());
     if (qint64(meta.offset) + pageSize < meta.total_count)
         page.Next = next + pageSize;
+    page.Total = meta.total_count;
     return page;
 }
 

@@ -71,7 +71,7 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
     if (!items)
         return {};
 
-    TOrderPage page{.Next = items->to < items->total ? number + 1 : 0};
+    TOrderPage page{.Next = items->to < items->total ? number + 1 : 0, .Total = items->total};
     for (const TSummaryDTO& order : Required(items->data, "data")) {
         page.Orders.append({.Integracao = order.id,
                             .Emissao = ReadISO8601(order.created_at).date(),

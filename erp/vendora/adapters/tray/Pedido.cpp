@@ -109,8 +109,10 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
             {.Integracao = order.id, .Emissao = order.modified.date(), .Status = {order.orderStatus.id}});
     if (page.Orders.isEmpty())
         return page;
-    if (const TPagingClass& paging = Required(listing.paging, "paging"); paging.total > paging.offset + paging.limit)
+    const TPagingClass& paging = Required(listing.paging, "paging");
+    if (paging.total > paging.offset + paging.limit)
         page.Next = number + 1;
+    page.Total = paging.total;
     return page;
 }
 

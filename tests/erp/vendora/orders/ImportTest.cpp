@@ -78,6 +78,20 @@ TEST_F(Import, AListingWhoseSecondPageFailsMovesNoDateAndLosesNoOrder)
     EXPECT_EQ(ImportDate(), "2024-03-20");
 }
 
+TEST_F(Import, AnOrderThatIsDeletedWhileTheListIsReadCostsNoOther)
+{
+    const QList<TWooOrder> orders = {
+        {.Id = 1, .Day = "2024-03-22"}, {.Id = 2, .Day = "2024-03-22"}, {.Id = 3, .Day = "2024-03-21"}, {.Id = 4}};
+    // The first order goes after the first page, so that the second page begins with the last order.
+    Shop.Play(WooReplies(orders, 2).replace("&page=2\n", "&page=none\n") + WooReplies(orders.sliced(1), 2));
+    Pass();
+    EXPECT_EQ(Orders() + ' ' + ImportDate(), "1 2 3 4 2024-03-22");
+
+    Shop.TakeRequests();
+    Pass();
+    EXPECT_EQ(Shop.TakeRequests().size(), 2) << "nothing is left behind, so the list is read once";
+}
+
 TEST_F(Import, AnOrderThatFailsHoldsUpNoOtherButHoldsTheDate)
 {
     Run("alter table PEDIDOITENS add check (PEI_QTD < 100)");

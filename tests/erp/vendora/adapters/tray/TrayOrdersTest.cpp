@@ -175,6 +175,25 @@ TEST(TrayOrders, LettersThatTheDatabaseLacksFailNoOrder)
     }
 }
 
+TEST(TrayOrders, ATotalThatChangesBetweenThePagesHasTheListReadAgain)
+{
+    TTraySite site(5);
+    const QList<TTrayOrder> orders = {{.Id = 1}, {.Id = 2}, {.Id = 3, .Modified = "2026-02-27"}, {.Id = 4}};
+    const auto firstPage = [&](int total, const QList<TTrayOrder>& listed) {
+        return QString("> GET /orders?*&page=1\n< 200\n\n"
+                       R"({"paging":{"total":%1,"offset":0,"limit":2},"Orders":[{"Order":{%2}},{"Order":{%3}}]})"
+                       "\n")
+            .arg(QString::number(total), listed[0].Summary(), listed[1].Summary())
+            .toUtf8();
+    };
+    site.Offer(orders, 2);
+    site.Offer(orders.sliced(1), 2);
+    // The first order is deleted after the first page.
+    site.Shop.Play(firstPage(4, orders) + firstPage(3, orders.sliced(1)));
+    site.Pass();
+    EXPECT_EQ(site.Value("select list(PED_INT, ' ') from (select * from PEDIDO order by PED_INT)"), "1 2 3 4");
+}
+
 TEST(TrayOrders, OneThatStillWaitsForItsPaymentIsNotWrittenAgain)
 {
     for (const int integration : {5, 6, 7}) {
