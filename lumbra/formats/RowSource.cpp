@@ -118,8 +118,11 @@ void ForEachRecord(TDataSet& dataSet, const TRecordVisitor& visit, qint64 first,
     for (qint64 done = 0; done < count;) {
         const qint64 wanted = std::max<qint64>(std::min({count - done, PageSize, dataSet.GetPageLimit()}), 1);
         const TRecordPage page = dataSet.ReadPage(first + done, int(wanted));
-        if (std::ssize(page) < wanted)
+        if (std::ssize(page) < wanted) {
             CheckReadCompleted(dataSet);
+            if (const auto* statement = qobject_cast<const TDLSQLDataSet*>(&dataSet))
+                statement->CheckReadable();
+        }
         if (page.empty())
             return;
         for (const auto& record : page)

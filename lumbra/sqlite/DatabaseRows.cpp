@@ -99,6 +99,8 @@ void TDLSQLiteDatabase::InsertDataSet(TDLDataSet& dataSet, const QString& tableN
     // An interrupted read looks like the end of the rows.
     if (statement && statement->GetAborted())
         throw EAbort();
+    if (statement)
+        statement->CheckReadable();
 }
 
 TRowChange TDLSQLiteDatabase::PerformInsert(TDLSQLDataSet& dataSet, const QString& tableName)

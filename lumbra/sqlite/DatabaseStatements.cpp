@@ -4,6 +4,7 @@
 #include "lumbra/sql/KeyMasking.h"
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sql/Splitter.h"
+#include "lumbra/sqlite/ReadableRows.h"
 #include "lumbra/sqlite/WorkerConnections.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/statements/TableCount.h"
@@ -296,9 +297,10 @@ TReadResult TDLSQLiteDatabase::ReadRows(TSQLHandle& handle, const std::function<
         }
     } catch (const ESQLiteException& failure) {
         handle.Reset();
-        if (failure.ErrorCode() != SQLITE_INTERRUPT || !handle.IsQuery())
+        if (handle.IsQuery() && failure.ErrorCode() == SQLITE_INTERRUPT)
+            result = TReadResult::Aborted;
+        else if (!handle.IsQuery() || !TReadableRows::EndAt(failure, *this))
             throw;
-        result = TReadResult::Aborted;
     } catch (...) {
         handle.Reset();
         throw;

@@ -111,7 +111,8 @@ void TLumbraSQLViewModel::OpenResult(const QString& sql, const TParams& params)
     query.SetSQLText(sql);
     query.SetParams(params);
     RebuildDataSetFields(query, {}, GetRecordNumbers());
-    if (query.GetAborted())
+    // Either way the rest of the script must not go by a result that isn't there.
+    if (query.GetAborted() || query.GetDamaged())
         FRun->Abort();
     MarkLoaded();
 }
@@ -134,9 +135,10 @@ void TLumbraSQLViewModel::ClearStatus()
 
 bool TLumbraSQLViewModel::CanReload() const
 {
-    // A query that the user has stopped would start again, and this time without a button to stop it.
+    // A query that the user has stopped would start again, and this time without a button to stop it. One that has
+    // met damage would meet it again.
     const TDLQuery& query = *GetDataSet();
-    return !FRun && query.GetActive() && !query.GetRunsOnce() && !query.GetAborted();
+    return !FRun && query.GetActive() && !query.GetRunsOnce() && !query.GetAborted() && !query.GetDamaged();
 }
 
 /// Keeps the columns that the user has chosen, if any.

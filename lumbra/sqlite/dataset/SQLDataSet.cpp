@@ -433,8 +433,11 @@ void TDLSQLDataSet::InternalClose()
     FRetryTimer.stop();
     FSingleSQLHandle.reset();
     FValueReader.reset();
-    if (!FReloading)
+    FReadFailure = nullptr;
+    if (!FReloading) {
         DropRowSource();
+        FDamageReported = false;
+    }
     if (!FKeepOrderClause && !FReloading)
         FOrderClause.clear();
     FLoader = {};

@@ -13,7 +13,8 @@ struct TRowKey;
 /// row id as a hidden field, and can be edited: each post is one statement, in no transaction of its own.
 /// Of a script all statements are run and the last one is shown; a refresh or a filter repeats no write. Main thread.
 /// Rows that cannot be read because the connection is busy or the file locked raise ELoadRefused, and the
-/// controls are told when they can; any other failure to read closes the dataset.
+/// controls are told when they can. Where the file is damaged the rows seem to end, and the program's exception handler
+/// hears of it once. Any other failure to read, or one before the first row, closes the dataset.
 class TDLSQLDataSet : public TDLDataSet {
     Q_OBJECT
     Q_PROPERTY(TDLSQLiteDatabase* Database READ GetDatabase WRITE SetDatabase)
@@ -76,6 +77,10 @@ public:
     /// The last read was interrupted: the rows seem to end where it stopped.
     bool GetAborted() const { return FAborted; }
     void Abort() { FAborted = true; }
+    /// Damage of the file has ended the rows before their time.
+    bool GetDamaged() const { return FReadFailure != nullptr; }
+    /// Raises the failure that told of it, if there is one.
+    void CheckReadable() const;
     /// How many rows are known to exist.
     qint64 GetLastRecNo() const { return GetStore() ? GetStore()->GetLastRecNo() : 0; }
     void SetLastRecNo(qint64 count);
@@ -192,6 +197,7 @@ private:
     void SetRecordCount(qint64 count);
     void UpdateRecordCount();
     void WhileReading(const std::function<void()>& read);
+    void ReadUpToDamage(const std::function<void()>& read);
     void RetryRefusedLoad();
     bool LoadFieldByPosition(const TField& field);
 
@@ -271,6 +277,9 @@ private:
     bool FReading = false;
     bool FReloading = false;
     bool FReloadRefused = false;
+    std::exception_ptr FReadFailure;
+    /// A refresh meets the same damage again, of which nobody wants to be told twice.
+    bool FDamageReported = false;
     /// Sorted rows have dropped out, so the window and the controls may have others under their numbers.
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.

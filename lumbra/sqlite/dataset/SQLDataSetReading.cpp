@@ -1,5 +1,6 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
+#include "lumbra/sqlite/ReadableRows.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "platform/data/BriefReading.h"
 #include "platform/rtl/Guard.h"
@@ -174,6 +175,25 @@ void TDLSQLDataSet::WhileReading(const std::function<void()>& read)
     }
 }
 
+void TDLSQLDataSet::ReadUpToDamage(const std::function<void()>& read)
+{
+    TReadableRows readable(*FDatabase);
+    read();
+    if (!readable.Failure)
+        return;
+    if (GetLastRecNo() == 0)
+        std::rethrow_exception(readable.Failure);
+    FReadFailure = readable.Failure;
+    if (!std::exchange(FDamageReported, true))
+        HandleException(FReadFailure);
+}
+
+void TDLSQLDataSet::CheckReadable() const
+{
+    if (FReadFailure)
+        std::rethrow_exception(FReadFailure);
+}
+
 void TDLSQLDataSet::RetryRefusedLoad()
 {
     if (FDatabase->IsBusy() || IsEditing() || ControlsDisabled() || FDatabase->IsTransactionUntouched(GetSchema()))
@@ -217,10 +237,12 @@ void TDLSQLDataSet::LoadRecords(TDLBufferedData*, qint64 offset, qint64 limit)
     try {
         WhileReading([&] {
             FAborted = false;
-            if (ReadRange({offset, offset + limit}) == TReadResult::Aborted)
-                FAborted = true;
-            if (FRecordCounting && !FEofReached && !FAborted && !FCounted)
-                UpdateRecordCount();
+            ReadUpToDamage([&] {
+                if (ReadRange({offset, offset + limit}) == TReadResult::Aborted)
+                    FAborted = true;
+                if (FRecordCounting && !FEofReached && !FAborted && !FCounted)
+                    UpdateRecordCount();
+            });
         });
     } catch (const ELoadRefused&) {
         throw;
@@ -362,9 +384,10 @@ void TDLSQLDataSet::UpdateRecordCount()
             FKeyedRows->SetCount(count);
         SetRecordCount(count);
     } catch (const ESQLiteException& failure) {
-        if (failure.ErrorCode() != SQLITE_INTERRUPT)
+        if (failure.ErrorCode() == SQLITE_INTERRUPT)
+            FAborted = true;
+        else if (!TReadableRows::EndAt(failure, *FDatabase))
             throw;
-        FAborted = true;
     }
 }
 
@@ -384,14 +407,15 @@ void TDLSQLDataSet::CalcRecordCount()
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());
         const bool renumbers = FKeyedRows && FKeyedRows->IsApproximate();
-        UpdateRecordCount();
+        ReadUpToDamage([this] { UpdateRecordCount(); });
         if (renumbers && FEofReached) {
             GetStore()->Clear();
             GetStore()->RecordUpdated();
         }
     });
-    // Whoever wanted the count would otherwise go on to read all rows for it.
-    if (!FEofReached)
+    // Whoever wanted the count would otherwise go on to read all rows for it. To the last readable row of a damaged
+    // table there is no other way.
+    if (!FEofReached && !FReadFailure)
         throw EAbort();
 }
 

@@ -1,6 +1,7 @@
 #include "lumbra/sqlite/dataset/SortedRows.h"
 
 #include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/ReadableRows.h"
 #include "platform/rtl/Format.h"
 
 #include <QScopeGuard>
@@ -104,12 +105,18 @@ void TSortedRows::AppendKey(TKeyList& keys, const TSQLHandle& row, int firstColu
         keys.Insert(keys.GetCount(), row.RowValues(firstColumn));
 }
 
-/// Leaves FRow on the row of that position; false when that is gone.
+/// Leaves FRow on the row of that position; false when that is gone or cannot be read.
 bool TSortedRows::Fetch(qint64 position)
 {
     FRow->Reset();
     FRow->BindValues(GetQuery().ConditionValues + FKeys->GetKey(position));
-    return FRow->Step();
+    try {
+        return FRow->Step();
+    } catch (const ESQLiteException& failure) {
+        if (!TReadableRows::EndAt(failure, FDatabase))
+            throw;
+        return false;
+    }
 }
 
 TReadResult TSortedRows::Read(TRowRange range, const TRowReader& visit)

@@ -1,3 +1,4 @@
+#include "platform/rtl/Streams.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QThread>
@@ -13,6 +14,25 @@ QStringList Ids(int first, int last)
         ids.append(QString::number(id));
     return ids;
 }
+
+/// The table t(id, name), of which one page in the middle holds nothing but rubbish.
+struct TDamagedTable : TTestDatabase {
+    TDamagedTable() : TTestDatabase("pragma page_size = 1024;" + NumberedTable(3000) + "create index i on t(name)")
+    {
+        const int page =
+            Shell("select pageno from dbstat where name = 't' and pagetype = 'leaf' order by path limit 1 offset 30")
+                .value(0)
+                .toInt();
+        Get()->Close();
+        QByteArray bytes = ReadFileBytes(Path());
+        WriteFileBytes(Path(), bytes.replace((page - 1) * 1024, 1024, QByteArray(1024, '\xEE')));
+        Get()->Open();
+        while (RaisedCode([this] { Get()->ReadValue("select name from t where id = ?", {LastReadable + 1}); }) < 0)
+            ++LastReadable;
+    }
+
+    int LastReadable = 0;
+};
 
 } // namespace
 
@@ -105,6 +125,31 @@ TEST(Table, IsCreatedWholeOrNotAtAll)
                             "CREATE UNIQUE INDEX [i] ON [new one] ([day] DESC)"));
     table.DeleteTable();
     EXPECT_FALSE(table.GetExists());
+}
+
+TEST(Table, ADamagedPageLeavesTheRowsBeforeItReadable)
+{
+    for (const bool counts : {false, true}) {
+        TDamagedTable db;
+        ASSERT_GT(db.LastReadable, 600);
+        const THandledFailures failures;
+        TDLTable table;
+        table.SetRecordCounting(counts);
+        table.SetDatabase(db.Get());
+        table.SetTableName("t");
+        table.Open();
+        EXPECT_EQ(Page(table, db.LastReadable - 2, 9, "id"), Ids(db.LastReadable - 1, db.LastReadable));
+        table.Last();
+        EXPECT_EQ(Text(table, "id"), QString::number(db.LastReadable));
+        EXPECT_EQ(Column(table, "id"), Ids(1, db.LastReadable));
+        EditRow(table, {{"name", "edited"}});
+        table.Refresh();
+        table.Last();
+        EXPECT_EQ(Text(table, "name"), "edited");
+
+        EXPECT_EQ(failures.Messages().size(), 1) << failures.Messages().join(u'\n');
+        EXPECT_THROW(table.CheckReadable(), ESQLiteException) << "an export would be incomplete";
+    }
 }
 
 TEST(Table, NothingAtTheEndOfALargeOneReadsItFromTheStart)
