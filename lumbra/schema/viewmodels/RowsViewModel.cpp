@@ -27,6 +27,12 @@ TRowsViewModel::TRowsViewModel(std::unique_ptr<TDLSQLDataSet> dataSet, const IDa
         PollInterval);
 }
 
+void TRowsViewModel::SetShown(bool value)
+{
+    if (ChangeProperty(FIsVisible, value, "Shown") && value)
+        FAsync->DoLater({this, &TRowsViewModel::CheckAutoRefresh}, toIfNotQueued);
+}
+
 void TRowsViewModel::SetShowImages(bool value)
 {
     FDataSet->SetCacheBlobs(value);
@@ -91,6 +97,7 @@ void TRowsViewModel::MarkLoaded()
 {
     FLoaded = FShown = GetVersions();
     FFieldsOutdated = FRefreshPending = false;
+    FHasRows = true;
 }
 
 void TRowsViewModel::QueueRefresh()
@@ -114,7 +121,8 @@ void TRowsViewModel::CheckAutoRefresh()
     if (!CanRefresh() || FWindow.IsEditingInGrid())
         return;
     const TVersions versions = GetVersions();
-    if (FSettings.GetAutoRefreshData() && FDataSet->GetActive() && versions != FLoaded)
+    const bool isOutdated = FDataSet->GetActive() ? versions != FLoaded : FHasRows && versions.Schema != FLoaded.Schema;
+    if (FSettings.GetAutoRefreshData() && isOutdated)
         FRefreshPending = true;
     if (!FRefreshPending ||
         (FDataSet->GetActive() && FDataSet->GetDatabase()->IsTransactionUntouched(GetSourceSchema())))
@@ -141,7 +149,7 @@ bool TRowsViewModel::CanRefresh() const
 {
     const TDLSQLiteDatabase* database = FDataSet->GetDatabase();
     return database && database->GetConnected() && !database->IsBusy() && !FRefreshing && !FDataSet->IsEditing() &&
-           FWindow.IsActive() && CanReload();
+           FIsVisible && FWindow.IsActive() && CanReload();
 }
 
 void TRowsViewModel::RunRefresh()
@@ -168,7 +176,7 @@ bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTime
         return true;
     } catch (const Exception& failure) {
         if (!IsLockFailure(failure)) {
-            FRefreshPending = false;
+            FRefreshPending = FHasRows = false;
             RefreshFailed();
             FDataSet->Close();
         }
@@ -198,6 +206,7 @@ void TRowsViewModel::LoadRows()
         FDataSet->Close();
     FLoaded = FShown = versions;
     FFieldsOutdated = false;
+    FHasRows = FDataSet->GetActive();
 }
 
 /// Keeps the order and the current row.

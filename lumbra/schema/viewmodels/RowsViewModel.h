@@ -10,10 +10,11 @@
 #include <QDeadlineTimer>
 
 /// The base of the tabs that show rows of a database and load them anew when it changes.
-/// A refresh that cannot run now, because of a dialog, an edit or a lock, stays due until it can. One that fails
-/// closes the dataset. Main thread only.
+/// A refresh that cannot run now, because of a dialog, an edit or a lock, stays due until it can, and so does any while
+/// another tab hides the rows. One that fails closes the dataset. Main thread only.
 class TRowsViewModel : public TViewModel {
     Q_OBJECT
+    Q_PROPERTY(bool Shown READ GetShown WRITE SetShown)
     Q_PROPERTY(bool ShowImages READ GetShowImages WRITE SetShowImages)
     Q_PROPERTY(int MaxBlobSize READ GetMaxBlobSize WRITE SetMaxBlobSize)
     Q_PROPERTY(bool ShowRecordNumbers READ GetShowRecordNumbers WRITE SetShowRecordNumbers)
@@ -27,6 +28,9 @@ public:
 
     TDLSQLDataSet& Rows() const { return *FDataSet; }
 
+    /// Whether somebody can see the rows.
+    bool GetShown() const { return FIsVisible; }
+    void SetShown(bool value);
     bool GetShowImages() const { return FShowImages; }
     void SetShowImages(bool value);
     int GetMaxBlobSize() const { return FMaxBlobSize; }
@@ -51,7 +55,7 @@ protected:
     TRecordNumbers GetRecordNumbers() const;
     /// Does nothing unless the user wants automatic refreshes.
     void QueueRefresh();
-    void CancelRefresh() { FRefreshPending = false; }
+    void CancelRefresh() { FRefreshPending = FHasRows = false; }
     /// The rows have just been loaded, by whatever means.
     void MarkLoaded();
 
@@ -88,6 +92,7 @@ private:
     const IDatabaseSettings& FSettings;
     const IMainWindow& FWindow;
     std::unique_ptr<TDLSQLDataSet> FDataSet;
+    bool FIsVisible = true;
     bool FShowImages = false;
     int FMaxBlobSize = 0;
     bool FShowRecordNumbers = false;
@@ -99,6 +104,9 @@ private:
     TVersions FShown;
     bool FFieldsOutdated = false;
     bool FRefreshPending = false;
+    /// The last loading has worked. If the dataset is closed all the same, it has met a schema that is no longer its
+    /// own.
+    bool FHasRows = false;
     bool FRefreshing = false;
     /// Changes wait for this, so that a program that writes all the time cannot keep the window busy.
     QDeadlineTimer FPause;

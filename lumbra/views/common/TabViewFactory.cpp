@@ -26,6 +26,7 @@ void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainView
     viewModel.OnUnaskedWork = [&viewModel](const std::function<void()>& work) {
         RunStoppable(&viewModel.Rows(), work, TWorkOrigin::Program);
     };
+    BindProperties(&results, &viewModel, {"Shown"}, "OnShownChange");
     BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});
     BindProperties(&main.Settings(), &results.TextResults(), {{"EditorFont", "Font"}});
     BindProperties(&main.Settings(), &grid,

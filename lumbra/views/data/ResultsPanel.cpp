@@ -113,6 +113,19 @@ void TResultsPanel::showEvent(QShowEvent* event)
     TControl::showEvent(event);
     if (FTextOutdated)
         Guard([this] { RowsChanged(); });
+    SetShown(true);
+}
+
+void TResultsPanel::hideEvent(QHideEvent* event)
+{
+    TControl::hideEvent(event);
+    SetShown(false);
+}
+
+void TResultsPanel::SetShown(bool value)
+{
+    if (std::exchange(FShown, value) != value)
+        Guard([this] { OnShownChange(this); });
 }
 
 void TResultsPanel::RowsChanged()

@@ -19,6 +19,8 @@ class TResultsPanel : public TControl<QWidget> {
     PUBLISHED_CONTROL
     Q_PROPERTY(SettingTypes::TShowResults ShowResults READ GetShowResults WRITE SetShowResults)
     Q_PROPERTY(int MaxTextSize READ GetMaxTextSize WRITE SetMaxTextSize)
+    Q_PROPERTY(bool Shown READ GetShown)
+    Q_PROPERTY(TNotifyEvent OnShownChange MEMBER OnShownChange)
 public:
     TResultsPanel(TDataSource& dataSource, QWidget* parent);
     ~TResultsPanel() override;
@@ -36,8 +38,13 @@ public:
     int GetMaxTextSize() const { return FMaxTextSize; }
     void SetMaxTextSize(int value);
 
+    TNotifyEvent OnShownChange;
+    /// False behind another tab.
+    bool GetShown() const { return FShown; }
+
 protected:
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     class TLink;
@@ -45,6 +52,7 @@ private:
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
     void RowsChanged();
     void UpdateText();
+    void SetShown(bool value);
 
     QStackedLayout* FPages;
     TSQLiteDBGrid* FGrid;
@@ -52,6 +60,7 @@ private:
     QPointer<QWidget> FGridCompanion;
     int FMaxTextSize = 1;
     bool FTextOutdated = true;
+    bool FShown = false;
     std::unique_ptr<IAsync> FAsync = CreateAsync();
     std::unique_ptr<TLink> FLink;
 };

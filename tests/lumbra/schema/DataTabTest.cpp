@@ -78,6 +78,18 @@ TEST(DataTab, FollowsOtherProgramsAndKeepsItsRowAndOrder)
     EXPECT_TRUE(WaitUntil([&] { return !tab.Data.GetActive(); }));
 }
 
+TEST(DataTab, RowsThatMeetAnotherSchemaBeforeTheTabDoesComeBack)
+{
+    TDataTab tab("create table t(a, b); with recursive n(i) as (select 1 union all select i + 1 from n where i < 9000) "
+                 "insert into t select i, i from n");
+    tab.Show("t");
+    const THandledFailures failures;
+    tab.Connection().ResetHandles();
+    tab.Shell("alter table t rename a to c;");
+    Guard([&] { tab.Data.Last(); });
+    EXPECT_TRUE(WaitUntil([&] { return tab.VisibleFields() == "c b"; }));
+}
+
 TEST(DataTab, ARefreshThatHasToWaitStaysDue)
 {
     TDataTab tab(People);
@@ -92,6 +104,22 @@ TEST(DataTab, ARefreshThatHasToWaitStaysDue)
     EXPECT_TRUE(tab.StaysAsItIs());
     tab.Environment.EditingInGrid = false;
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
+}
+
+TEST(DataTab, BehindAnotherTabItReadsNothing)
+{
+    TDataTab tab(People);
+    tab.Tab.SetShown(false);
+    tab.Databases.SelectItem("test", "t");
+    EXPECT_TRUE(tab.StaysAsItIs());
+    tab.Tab.SetShown(true);
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "30"; }));
+
+    tab.Tab.SetShown(false);
+    tab.Shell("update t set age = 31 where name = 'Ann';");
+    EXPECT_TRUE(tab.StaysAsItIs());
+    tab.Tab.SetShown(true);
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "31"; }));
 }
 
 TEST(DataTab, ALockedFileLeavesTheRowsOnShow)

@@ -416,8 +416,10 @@ TEST_F(DesignTab, ARowThatIsStillEditedIsStoredBeforeItsTableChanges)
 {
     const QString file = Program.OpenNew("create table t(a text); insert into t values ('old')");
     TDLTable& rows = *Program.Tabs<TLumbraDataViewModel>().first()->GetDataSet();
-    Open("t");
+    Program.Select("t");
+    Program.Trigger("acViewDataTab");
     ASSERT_TRUE(WaitUntil([&] { return rows.GetActive(); }));
+    Open("t");
     rows.Edit();
     rows.FieldByName("a").SetAsString("edited");
     Table().FieldByName("a")->SetFieldName("b");
