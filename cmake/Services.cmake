@@ -24,13 +24,21 @@ function(add_back_office_program name kind description)
                 DEPENDS adduser libqt6sql6-sqlite ${program_DEPENDS} SCRIPTS ${ARGN})
 endfunction()
 
+# /usr/bin/<name>, which gives a program that a person starts the surroundings that the units give the services.
+function(install_starter name)
+    configure_file(${PROJECT_SOURCE_DIR}/erp/foundation/frame/package/starter.in starter @ONLY)
+    install(PROGRAMS ${CMAKE_CURRENT_BINARY_DIR}/starter DESTINATION usr/bin RENAME ${name}
+            COMPONENT ${name} EXCLUDE_FROM_ALL)
+endfunction()
+
 # add_service(<name> VERSION <21.009.01> REVISION <number> DESCRIPTION <text before the version>
-#             [REMARK <text after the revision>] [AT_BOOT] [DEPENDS <package>...])
+#             [REMARK <text after the revision>] [AT_BOOT] [DESKTOP] [DEPENDS <package>...])
 #
 # Builds bin/<name> from main.cpp and the current room; main.cpp gets PROGRAM_VERSION, _REVISION and _DESCRIPTION.
-# AT_BOOT is for the watchdog, which starts all others. For the package and DEPENDS see add_package.
+# AT_BOOT is for the watchdog, which starts all others, and DESKTOP for a service that "-D" starts with a window.
+# For the package and DEPENDS see add_package.
 function(add_service name)
-    cmake_parse_arguments(PARSE_ARGV 1 program "AT_BOOT" "VERSION;REVISION;DESCRIPTION;REMARK" "DEPENDS")
+    cmake_parse_arguments(PARSE_ARGV 1 program "AT_BOOT;DESKTOP" "VERSION;REVISION;DESCRIPTION;REMARK" "DEPENDS")
     set(description "${program_DESCRIPTION}${program_VERSION} - revisão:${program_REVISION}${program_REMARK}")
     set_property(GLOBAL APPEND PROPERTY SERVICES ${name})
 
@@ -45,25 +53,31 @@ function(add_service name)
         configure_file(${templates}/${file}.in ${file} @ONLY)
     endforeach()
 
+    if(program_DESKTOP)
+        list(APPEND program_DEPENDS ${WINDOW_PACKAGES})
+    endif()
     add_back_office_program(${name} service "${description}" postinst prerm postrm)
+    if(program_DESKTOP)
+        target_link_libraries(${name} PRIVATE erp_desktop)
+        install_starter(${name})
+    endif()
     install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${unit} DESTINATION lib/systemd/system COMPONENT ${name} EXCLUDE_FROM_ALL)
 endfunction()
 
 # add_tool(<name> VERSION <21.009.01> REVISION <number> TITLE <in the desktop's menu> DESCRIPTION <one line>
 #          ICON <category/size/name in the Breeze theme> [DEPENDS <package>...])
 #
-# The same for a program with a window. Its package has the starter /usr/bin/<name>, which gives it the surroundings
-# that the units give the services.
+# The same for a program with a window.
 function(add_tool name)
     cmake_parse_arguments(PARSE_ARGV 1 program "" "VERSION;REVISION;TITLE;DESCRIPTION;ICON" "DEPENDS")
     list(APPEND program_DEPENDS ${WINDOW_PACKAGES})
-    foreach(file postinst starter entry.desktop)
+    foreach(file postinst entry.desktop)
         configure_file(${PROJECT_SOURCE_DIR}/erp/tools/common/package/${file}.in ${file} @ONLY)
     endforeach()
 
     add_back_office_program(${name} tool "${program_DESCRIPTION}" postinst)
     set(in_package COMPONENT ${name} EXCLUDE_FROM_ALL)
-    install(PROGRAMS ${CMAKE_CURRENT_BINARY_DIR}/starter DESTINATION usr/bin RENAME ${name} ${in_package})
+    install_starter(${name})
     install(FILES ${CMAKE_CURRENT_BINARY_DIR}/entry.desktop DESTINATION usr/share/applications
             RENAME torvale-${name}.desktop ${in_package})
     file(REAL_PATH ${ICON_THEME}/${program_ICON}.svg icon)

@@ -1,5 +1,6 @@
 #include "erp/desktop/DesktopMode.h"
 
+#include "erp/desktop/StartUp.h"
 #include "erp/foundation/Paths.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Modal.h"
@@ -12,6 +13,7 @@
 #include <QScopeGuard>
 
 #include <future>
+#include <iostream>
 
 namespace {
 
@@ -81,6 +83,14 @@ int RunServiceOrDesktop(int argc, char** argv, const TServiceProgram& program, c
 {
     if (argc < 2 || std::string_view(argv[1]) != "-D")
         return RunService(argc, argv, program, threads);
+    if (!RequireDisplay())
+        return EXIT_FAILURE;
     const QApplication application(argc, argv);
+    try {
+        OpenHomeFolder();
+    } catch (const ESettingError& failure) {
+        std::cerr << failure.Message().toStdString() << std::endl;
+        return EXIT_FAILURE;
+    }
     return RunInFrame(program, [&](TServiceFrame& frame) { return RunWithWindow(program, frame, threads, desktop); });
 }

@@ -220,11 +220,13 @@ void TFirebirdServices::DropUnfinished(const QString& database, const QString& f
 
 void TFirebirdServices::CloseDatabase(const QString& database) const
 {
+    // A service that is just looking in is gone by then; new connections are refused meanwhile.
+    constexpr int SecondsForAttachments = 30;
     TServiceSession(FServer, "close " + FServer.ConnectionText(database))
         .Run(Job(isc_action_svc_properties, database)
                  .Tag(isc_spb_prp_shutdown_mode)
                  .Tag(isc_spb_prp_sm_full)
-                 .ServiceNumber(isc_spb_prp_attachments_shutdown, 0));
+                 .ServiceNumber(isc_spb_prp_attachments_shutdown, SecondsForAttachments));
 }
 
 void TFirebirdServices::ReopenDatabase(const QString& database) const

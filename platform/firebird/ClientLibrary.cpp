@@ -1,6 +1,7 @@
 #include "platform/firebird/ClientLibrary.h"
 
 #include "platform/firebird/Charset.h"
+#include "platform/firebird/SilentServer.h"
 
 #include <QStringList>
 #include <QtEndian>
@@ -68,8 +69,9 @@ void TStatus::Check(const QString& action) const
 {
     if (!Failed())
         return;
-    const char* verdict = FWatch.GetVerdict();
-    throw EFirebirdError("Cannot " + action + ": " + (verdict ? verdict : Text()), IsLockConflict());
+    if (const char* verdict = FWatch.GetVerdict())
+        throw ESilentServer("Cannot " + action + ": " + verdict);
+    throw EFirebirdError("Cannot " + action + ": " + Text(), IsLockConflict());
 }
 
 QString TStatus::Text() const

@@ -21,6 +21,16 @@ QString ResolvedPath(const QString& path)
     return unresolved ? path : QFile::decodeName(resolved.c_str());
 }
 
+const QString ReplacedMark = " (deleted)";
+
+/// Empty where the link is closed to us.
+QString ProgramLink(qint64 id)
+{
+    std::error_code unreadable;
+    const auto link = std::filesystem::read_symlink("/proc/" + std::to_string(id) + "/exe", unreadable);
+    return unreadable ? QString() : QFile::decodeName(link.c_str());
+}
+
 } // namespace
 
 QString ProgramFileName(const QString& program)
@@ -31,17 +41,16 @@ QString ProgramFileName(const QString& program)
 
 QString ProgramOfProcess(qint64 id)
 {
-    const QString folder = "/proc/" + QString::number(id);
-    std::error_code unreadable;
-    const auto link = std::filesystem::read_symlink((folder + "/exe").toStdString(), unreadable);
-    if (!unreadable) {
-        const QString replacedMark = " (deleted)";
-        const QString program = QFile::decodeName(link.c_str());
-        return program.endsWith(replacedMark) ? program.chopped(replacedMark.size()) : program;
-    }
+    if (const QString program = ProgramLink(id); !program.isEmpty())
+        return program.endsWith(ReplacedMark) ? program.chopped(ReplacedMark.size()) : program;
     // The link of another account's process is closed to us; its command line is not.
-    QFile commandLine(folder + "/cmdline");
+    QFile commandLine("/proc/" + QString::number(id) + "/cmdline");
     return commandLine.open(QIODevice::ReadOnly) ? QFile::decodeName(commandLine.readAll().constData()) : QString();
+}
+
+bool RunsReplacedProgram(qint64 id)
+{
+    return ProgramLink(id).endsWith(ReplacedMark);
 }
 
 QList<qint64> FindProcesses(const QString& program)

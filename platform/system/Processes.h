@@ -14,6 +14,10 @@ QString ProgramFileName(const QString& program);
 /// The file that a process runs, also after an update has replaced it. Empty for kernel threads and zombies.
 QString ProgramOfProcess(qint64 id);
 
+/// Whether a process runs a program file that has since been replaced or deleted. Other accounts' processes are closed
+/// to all but root.
+bool RunsReplacedProgram(qint64 id);
+
 /// The ids of the living processes of a program. A name with a folder means exactly that file, a bare name
 /// matches in any folder and case.
 QList<qint64> FindProcesses(const QString& program);

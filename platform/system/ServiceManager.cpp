@@ -68,10 +68,10 @@ QString TSystemdServices::GetDescription(const QString& service) const
     return description == ServiceUnitName(service) ? QString() : description;
 }
 
-void TSystemdServices::RestartIfRunning(const QString& service) const
+void TSystemdServices::RestartIfReplaced(const QString& service) const
 {
     Systemctl({"daemon-reload"});
-    if (IsRunning(service))
+    if (RunsReplacedProgram(UnitProperty(service, "MainPID").toLongLong()))
         Systemctl({"--no-block", "try-restart", ServiceUnitName(service)});
 }
 

@@ -38,8 +38,9 @@ public:
     /// Changes nothing: the description stands in the unit's file, which came with the program's package.
     void SetDescription(const QString&, const QString&) const override {}
 
-    /// Restarts it if it runs, from its unit file as that is now. Only root may do this.
-    void RestartIfRunning(const QString& service) const;
+    /// Restarts it, from its unit file as that is now, if it runs a program that has been replaced. Only root may do
+    /// this.
+    void RestartIfReplaced(const QString& service) const;
 };
 
 /// Services as plain detached processes, for containers and development. The programs of one installation

@@ -77,9 +77,12 @@ bool TMethodTable::ServConectado() const
 QByteArray TMethodTable::PostBatch(const TBatchRoute& route, qint64 count, const QByteArray& body) const
 {
     FRun.Log(Format("%s - Transmitindo: %d", route.Label, count));
-    const QByteArray answer = Request({"POST", QString::fromLatin1('/' + route.Rota + '/'), route.Operation, body});
-    FRun.Log("Transmitido.. ");
-    return answer;
+    return Request({"POST", QString::fromLatin1('/' + route.Rota + '/'), route.Operation, body});
+}
+
+void TMethodTable::LogConfirmed(qint64 count) const
+{
+    FRun.Log(Format("Transmitido.. confirmados: %d", count));
 }
 
 bool TMethodTable::PostOutbox(const TOutboxEntity& entity, int quantidade) const
@@ -98,7 +101,7 @@ bool TMethodTable::PostOutbox(const TOutboxEntity& entity, int quantidade) const
 
     TUpdateMovimentoCloud outbox(FRun);
     outbox.AtualizaColaborador = entity.AtualizaColaborador;
-    outbox.Update(PostBatch(entity.Route, rows.GetRecordCount(), entity.Body(rows)));
+    LogConfirmed(outbox.Update(PostBatch(entity.Route, rows.GetRecordCount(), entity.Body(rows))));
     return true;
 }
 

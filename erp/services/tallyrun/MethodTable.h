@@ -57,6 +57,8 @@ protected:
                   const QString& second) const;
     /// Answers what the API says of the batch.
     QByteArray PostBatch(const TBatchRoute& route, qint64 count, const QByteArray& body) const;
+    /// How many of a batch the API has confirmed.
+    void LogConfirmed(qint64 count) const;
     /// Sends up to `quantidade` unsent rows of an entity, and marks those that the API confirms.
     bool PostOutbox(const TOutboxEntity& entity, int quantidade) const;
 

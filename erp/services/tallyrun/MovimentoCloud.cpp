@@ -56,10 +56,11 @@ QSet<qint64> TResultRoot::LogRefused(const TStationRun& run) const
     return refused;
 }
 
-void TUpdateMovimentoCloud::Update(const QByteArray& answer) const
+qint64 TUpdateMovimentoCloud::Update(const QByteArray& answer) const
 {
+    QList<TDadosDTO> confirmed;
     Logged(UpdateFailure, [&] {
-        const QList<TDadosDTO> confirmed = Confirmed(answer);
+        confirmed = Confirmed(answer);
         FRun.Conexao.RunInTransaction([&] {
             if (AtualizaColaborador)
                 UpdatePersons(confirmed);
@@ -68,6 +69,7 @@ void TUpdateMovimentoCloud::Update(const QByteArray& answer) const
                 setId.Open({{"ID", row._id}, {"GUID", row.GUID}});
         });
     });
+    return confirmed.size();
 }
 
 QList<TDadosDTO> TUpdateMovimentoCloud::Confirmed(const QByteArray& answer) const

@@ -42,8 +42,8 @@ public:
     /// Whether Update also gives persons the GUIDs under which the cloud knows them.
     bool AtualizaColaborador = false;
 
-    /// Marks the rows that the answer names as sent, but for those that it refuses.
-    void Update(const QByteArray& answer) const;
+    /// Marks the rows that the answer names as sent, but for those that it refuses. Answers how many it confirms.
+    qint64 Update(const QByteArray& answer) const;
     /// By company: the highest counter of its categories that the API has.
     void UpdateUltimaAtualizacao(const QMap<int, qint64>& counters) const;
     void Delete(qint64 guid) const;

@@ -3,26 +3,43 @@
 #include "erp/foundation/Geral.h"
 #include "erp/foundation/Paths.h"
 #include "platform/firebird/Backups.h"
+#include "platform/firebird/SilentServer.h"
 #include "platform/rtl/Text.h"
 #include "platform/system/Files.h"
 #include "platform/system/Machine.h"
 
 namespace {
 
-QString ServerVersion(const TStepContext& context, const TModelEstacao& estacao)
+struct TServerFacts {
+    QString Version = "Erro ao obter versão Firebird";
+    qint64 DatabaseSize = 0;
+};
+
+/// The station's server, and then the one on this computer, until one has answered. On any other computer than the
+/// station's, the same path names another file.
+TServerFacts AskServers(const TStepContext& context, const TModelEstacao& estacao)
 {
-    QString lastFailure;
+    const bool isHere = IsThisMachine(estacao.Maquina);
+    TServerFacts facts;
     for (const TFirebirdProtocol protocol : {TFirebirdProtocol::TcpIp, TFirebirdProtocol::Local}) {
+        const TFirebirdServices server(estacao.getServidor(protocol));
         try {
-            QString version = TFirebirdServices(estacao.getServidor(protocol)).ServerVersion();
-            context.Log("FDIBInfo Result --> " + version);
-            return version;
+            facts.Version = server.ServerVersion();
+            context.Log("FDIBInfo Result --> " + facts.Version);
+            if (protocol == TFirebirdProtocol::TcpIp || isHere)
+                facts.DatabaseSize = server.DatabaseSize(estacao.ArquivoFDB);
+            return facts;
+        } catch (const ESilentServer& failure) {
+            context.Log("Erro EstacaoEnvioLog --> " + failure.Message());
+            if (isHere)
+                break;
         } catch (const EFirebirdError& failure) {
-            lastFailure = failure.Message();
+            context.Log("Erro EstacaoEnvioLog --> " + failure.Message());
         }
     }
-    context.Log("Erro EstacaoEnvioLog --> " + lastFailure);
-    return "Erro ao obter versão Firebird";
+    if (isHere)
+        facts.DatabaseSize = TamanhoArquivo(estacao.ArquivoFDB);
+    return facts;
 }
 
 /// "3.0" of "LI-V3.0.11.33637 Firebird 3.0".
@@ -39,24 +56,11 @@ qint64 FreeBytes(const TStepContext& context, const TModelEstacao& estacao)
     return bytes;
 }
 
-qint64 DatabaseSize(const TStepContext& context, const TModelEstacao& estacao)
-{
-    qint64 bytes = 0;
-    const auto ask = [&](TFirebirdProtocol protocol) {
-        return !context.FailureOf(
-            [&] { bytes = TFirebirdServices(estacao.getServidor(protocol)).DatabaseSize(estacao.ArquivoFDB); });
-    };
-    // On any other computer than the station's, the same path names another file.
-    if (ask(TFirebirdProtocol::TcpIp) || !IsThisMachine(estacao.Maquina) || ask(TFirebirdProtocol::Local))
-        return bytes;
-    return TamanhoArquivo(estacao.ArquivoFDB);
-}
-
 } // namespace
 
 AzureTorvaleBackup BuildReport(const TStepContext& context, const TModelEstacao& estacao, const TRunLog& runLog)
 {
-    const QString version = ServerVersion(context, estacao);
+    const TServerFacts server = AskServers(context, estacao);
     QStringList lines = runLog.Lines;
     for (const TModelHorario& horario : context.DM.Horarios.listagem(estacao))
         lines.append(horario.ToString());
@@ -66,7 +70,7 @@ AzureTorvaleBackup BuildReport(const TStepContext& context, const TModelEstacao&
             .filial = AzureFilial{.codigo = estacao.Filial, .contrato = estacao.Contrato},
             .sistema = estacao.identificarSistemaPorCodigo(),
             .tamanhoLivre = FreeBytes(context, estacao),
-            .tamanhoBanco = DatabaseSize(context, estacao),
+            .tamanhoBanco = server.DatabaseSize,
             .tamanhoArquivo = runLog.TamanhoArquivo,
             .log = lines.join("\r\n"),
             .dataTransmissao = now,
@@ -75,6 +79,6 @@ AzureTorvaleBackup BuildReport(const TStepContext& context, const TModelEstacao&
             .validacao = runLog.ErroValidacao ? 1 : 0,
             .localBackup = "A",
             .dataValidacao = now,
-            .versaoFirebirdBasica = ShortVersion(version),
-            .versaoFirebirdCompleta = version};
+            .versaoFirebirdBasica = ShortVersion(server.Version),
+            .versaoFirebirdCompleta = server.Version};
 }

@@ -27,17 +27,24 @@ TFrmDownloadCDN::TFrmDownloadCDN(const TServiceThread& thread, TUpdatePackage pa
 bool TFrmDownloadCDN::Baixar()
 {
     QString url;
+    QString path;
+    const auto fetch = [&](const QString& from, const QString& to,
+                           const std::function<void(qint64, qint64)>& onProgress) {
+        url = from;
+        path = to;
+        Download(url, path, onProgress);
+    };
     try {
-        url = PackageUrl(FThread.GetFrame().GetSettings(), FPackage);
+        const QString package = PackageUrl(FThread.GetFrame().GetSettings(), FPackage);
         // The small file first: without it the large one is of no use.
-        Download(url + TUpdatePackage::SignatureSuffix, FPackage.SignaturePath(), [](qint64, qint64) {});
-        Download(url, FPackage.Path(), [this](qint64 received, qint64 total) { LogProgress(received, total); });
+        fetch(package + TUpdatePackage::SignatureSuffix, FPackage.SignaturePath(), [](qint64, qint64) {});
+        fetch(package, FPackage.Path(), [this](qint64 received, qint64 total) { LogProgress(received, total); });
         FPackage.Verify();
         return true;
     } catch (const Exception& failure) {
         FPackage.Remove();
         FThread.Log(failure.Message());
-        FThread.GetFrame().GetLog().Attempt([&] { WriteErrorFile(failure.Message(), url); });
+        FThread.GetFrame().GetLog().Attempt([&] { WriteErrorFile(failure.Message(), path, url); });
         return false;
     }
 }
@@ -67,8 +74,8 @@ void TFrmDownloadCDN::LogProgress(qint64 received, qint64 total)
     FThread.Log(Format("Download em ... %d%%", percent));
 }
 
-void TFrmDownloadCDN::WriteErrorFile(const QString& message, const QString& url) const
+void TFrmDownloadCDN::WriteErrorFile(const QString& message, const QString& path, const QString& url) const
 {
-    const QString text = "Erro   : " + message + CrLf + "Caminho: " + FPackage.Path() + CrLf + "url    : " + url + CrLf;
+    const QString text = "Erro   : " + message + CrLf + "Caminho: " + path + CrLf + "url    : " + url + CrLf;
     WriteFileBytes(FThread.GetFrame().GetSettings().GetHome() + "ErroDownload.log", text.toUtf8());
 }

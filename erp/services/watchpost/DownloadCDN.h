@@ -21,7 +21,7 @@ public:
 private:
     void Download(const QString& url, const QString& path, const std::function<void(qint64, qint64)>& onProgress) const;
     void LogProgress(qint64 received, qint64 total);
-    void WriteErrorFile(const QString& message, const QString& url) const;
+    void WriteErrorFile(const QString& message, const QString& path, const QString& url) const;
 
     const TServiceThread& FThread;
     TUpdatePackage FPackage;

@@ -42,7 +42,8 @@ void Install(const TModelServico& programa, const QString& home)
     copy.Verify();
 
     InstallPackage(copy.Path());
-    TSystemdServices().RestartIfRunning(programa.DescricaoServico());
+    // Usually the package has restarted it, and a second time would break off what it has begun.
+    TSystemdServices().RestartIfReplaced(programa.DescricaoServico());
 }
 
 } // namespace

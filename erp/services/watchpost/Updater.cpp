@@ -4,9 +4,13 @@
 #include "platform/rtl/Format.h"
 #include "platform/system/Packages.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr qint64 SecondsBetweenAttempts = 3600;
+/// A backup that is still queued after this long is stuck, and a restart can only help it.
+constexpr auto LongestBackup = 6h;
 
 QString UpdateService(const TModelServico& programa)
 {
@@ -14,6 +18,11 @@ QString UpdateService(const TModelServico& programa)
 }
 
 } // namespace
+
+bool IsBackupAtWork(const TServiceThread& thread)
+{
+    return thread.GetDM().Execucoes.existeAgendadaHa(LongestBackup);
+}
 
 void TUpdater::Atualizar(const TModelServico& programa, int versaoAzure, const QDateTime& now)
 {
@@ -27,12 +36,19 @@ void TUpdater::Atualizar(const TModelServico& programa, int versaoAzure, const Q
         }
         return;
     }
-    if (!MayAttempt(programa, now))
+    // The package restarts the program.
+    const auto mustWait = [&] { return programa.Is(TEnumSistema::Vaultkeep) && IsBackupAtWork(FThread); };
+    if (!MayAttempt(programa, now) || mustWait())
         return;
 
     FAttempts[programa.Descricao] = {now};
     if (!Download(programa, versaoAzure))
         return;
+    // A backup may have begun meanwhile.
+    if (mustWait()) {
+        FAttempts.remove(programa.Descricao);
+        return;
+    }
     FThread.Log("Executa o arquivo de atualização baixado do Azure para qualquer sistema...");
     FThread.GetFrame().GetServices().Start(UpdateService(programa));
     FAttempts[programa.Descricao].Installing = true;

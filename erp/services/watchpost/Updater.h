@@ -5,6 +5,9 @@
 #include <QDateTime>
 #include <QHash>
 
+/// Whether a restart of `vaultkeep` would break a backup off, which would have to start from zero.
+bool IsBackupAtWork(const TServiceThread& thread);
+
 /// Brings programs to the version that the central service names. It has no right to install: it downloads
 /// and checks a package, starts the update unit, and sees at later ticks what came of that. The program runs
 /// on meanwhile. It belongs to the watchdog's thread; a failed update is logged and tried again after an hour.

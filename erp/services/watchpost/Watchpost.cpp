@@ -10,8 +10,6 @@ namespace {
 const QString VendoraRestartTimer = "VENDORA_REINICIAR";
 constexpr int HeadOffice = 1;
 constexpr int VersionField = 2;
-/// A backup that is still queued after this long is stuck, and a restart can only help it.
-constexpr auto LongestBackup = 6h;
 
 /// The latest moment up to `now` at one minute past that hour; invalid for an hour that no day has.
 QDateTime LatestRestartTime(std::chrono::hours hour, const QDateTime& now)
@@ -71,8 +69,7 @@ void TWatchpost::RestartVaultkeepDaily(const TModelServico& vaultkeep)
     FRestartDue |= restartTime.isValid() && restartTime > FRestartCheckedUntil;
     FRestartCheckedUntil = now;
 
-    // A backup that is under way would have to start from zero.
-    if (!FRestartDue || FThread.GetDM().Execucoes.existeAgendadaHa(LongestBackup))
+    if (!FRestartDue || IsBackupAtWork(FThread))
         return;
     FRestartDue = false;
     FThread.Log("Reiniciando vaultkeep! Rotina agendada de forma manual pelo setwell!");

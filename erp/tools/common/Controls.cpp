@@ -102,6 +102,12 @@ QWidget* Group(const QString& title, QLayout* content)
     return group;
 }
 
+void SetTabOrder(std::initializer_list<QWidget*> controls)
+{
+    for (auto next = controls.begin() + 1; next < controls.end(); ++next)
+        QWidget::setTabOrder(*(next - 1), *next);
+}
+
 QWidget* Panel(QLayout* content)
 {
     content->setContentsMargins({});

@@ -25,6 +25,8 @@ QBoxLayout* Column(std::initializer_list<TLayoutItem> items);
 /// Lines of labels and controls that stand in columns.
 QLayout* Table(std::initializer_list<std::initializer_list<TLayoutItem>> lines);
 QWidget* Group(const QString& title, QLayout* content);
+/// For controls of one group: Tab goes through them in this order, not line by line.
+void SetTabOrder(std::initializer_list<QWidget*> controls);
 /// Without a frame or margins, to hide or switch off several controls at once.
 QWidget* Panel(QLayout* content);
 /// With margins, for a tab.

@@ -1,23 +1,20 @@
 #include "erp/tools/common/ToolMain.h"
 
+#include "erp/desktop/StartUp.h"
 #include "erp/foundation/Sistema.h"
 #include "erp/tools/common/Dialogs.h"
 #include "platform/firebird/FirebirdClient.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
-#include "platform/system/Machine.h"
 #include "platform/system/StopFlag.h"
-#include "platform/ui/Display.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/LookAndFeel.h"
 #include "platform/ui/Pictures.h"
 
 #include <QApplication>
-#include <QDir>
 #include <QTimer>
 
 #include <iostream>
-#include <unistd.h>
 
 namespace {
 
@@ -53,25 +50,12 @@ int RunUntilClosed(TForm& form)
 
 } // namespace
 
-TSettings OpenHomeFolder()
-{
-    const QString home = TSistema::GetInstance().GetPathSistema();
-    if (!QDir().mkpath(home) || access(QFile::encodeName(home).constData(), R_OK | W_OK | X_OK) != 0) {
-        throw ESettingError(Format("O usuário %s não pode usar a pasta %s.\nEle deve pertencer ao grupo torvale, e "
-                                   "entrar novamente no sistema depois de incluído.",
-                                   UserName(), home));
-    }
-    return TSettings::Load(home);
-}
-
 int RunTool(int argc, char** argv, const QString& picture,
             const std::function<std::unique_ptr<TForm>(const TSettings&)>& createMainForm)
 {
-    const QString name = TSistema::GetInstance().GetNomeSistema();
-    if (!HasDisplay()) {
-        std::cerr << name.toStdString() << " precisa de um ambiente gráfico, e não há nenhum.\n";
+    if (!RequireDisplay())
         return EXIT_FAILURE;
-    }
+    const QString name = TSistema::GetInstance().GetNomeSistema();
     const QApplication application(argc, argv);
     const TLookAndFeel look;
     QApplication::setDesktopFileName("torvale-" + name);

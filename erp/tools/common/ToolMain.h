@@ -13,9 +13,6 @@ struct TToolVersion {
     QString Revisao;
 };
 
-/// The settings of the home folder. Raises, with a text for the user, when this account cannot work in it.
-TSettings OpenHomeFolder();
-
 /// The whole `main` of a tool: it runs until its main window is closed or SIGTERM comes.
 int RunTool(int argc, char** argv, const QString& picture,
             const std::function<std::unique_ptr<TForm>(const TSettings&)>& createMainForm);

@@ -54,7 +54,9 @@ bool TTorvaleApiCategoriaFinanceira::Post(int quantidade) const
         PostBatch({Rota.toLatin1(), "CategoriaFinanceira", "Erro na atualização da categoria financeira!"},
                   batch.size(), RootJson(Rota.toLatin1(), batch, std::bind_front(&TRowMembers::Write, &categoria)));
     // The answer does not tell which category it refuses, so all of the batch are sent again.
-    if (!TResultRoot::Parse(answer).LogRefused(FRun).isEmpty())
+    const bool isRefused = !TResultRoot::Parse(answer).LogRefused(FRun).isEmpty();
+    LogConfirmed(isRefused ? 0 : batch.size());
+    if (isRefused)
         return true;
     if (!changes.Complete) {
         FRun.Log("Há uma transação aberta no banco: as categorias serão enviadas de novo.");

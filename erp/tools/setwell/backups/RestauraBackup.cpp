@@ -1,6 +1,7 @@
 #include "erp/tools/setwell/backups/RestauraBackup.h"
 
 #include "erp/foundation/Paths.h"
+#include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/tools/common/Dialogs.h"
 #include "erp/tools/setwell/backups/FirebirdRestore.h"
 #include "platform/rtl/Format.h"
@@ -10,9 +11,11 @@
 #include <QDir>
 #include <QPlainTextEdit>
 
+#include <filesystem>
+
 namespace {
 
-constexpr const char* PossibleCauses =
+constexpr const char* CausesInArchive =
     "Possíveis erros: \r"
     "Arquivo ZIP corrompido, tente extrair com o 7Zip ou com o Winrar manualmente.\r"
     "Arquivo ZIP do backup antigo, as versões são incompatíveis.\r"
@@ -20,6 +23,14 @@ constexpr const char* PossibleCauses =
     "Caso o arquivo ZIP esteja corrompido, favor baixar o backup de outro horário, este não tem como fazer funcionar.\r"
     "Backup corrompido ou danificado por instabilidade da internet ou rede, Favor pegar o próximo backup ou agendar um "
     "novo.";
+
+/// A folder of the server's that is closed to this user may well be there.
+bool IsKnownMissing(const QString& folder)
+{
+    std::error_code unknown;
+    return std::filesystem::status(QFile::encodeName(folder).constData(), unknown).type() ==
+           std::filesystem::file_type::not_found;
+}
 
 void Delete(const QString& fileName)
 {
@@ -46,8 +57,10 @@ TFrmRestoreBackup::TFrmRestoreBackup(TSettings settings, const TModelEstacao& es
     resize(720, 460);
     FArquivo->setFocus();
 
-    if (const QString folder = ExtractFilePath(estacao.ArquivoFDB); QFileInfo(folder).isDir()) {
+    const QString folder = ExtractFilePath(estacao.ArquivoFDB);
+    if (QFileInfo(folder).isDir())
         FStartFolder = folder;
+    if (!folder.isEmpty() && !IsKnownMissing(folder)) {
         FBanco->setText(ProposedTarget(NativePath(estacao.ArquivoFDB)));
         FPorta->setText(QString::number(estacao.Porta));
     }
@@ -106,8 +119,10 @@ void TFrmRestoreBackup::Restaurar()
             TClosing::IsRefused);
         Inform("Restore efetuado com sucesso!");
         OfferToDelete(restore, backupFile);
+    } catch (const EArchiveError& failure) {
+        ShowError(Format("Erro ao tentar restaurar o backup!\r%s\r%s", failure.Message(), CausesInArchive));
     } catch (const Exception& failure) {
-        ShowError(Format("Erro ao tentar restaurar o backup!\r%s\r%s", failure.Message(), PossibleCauses));
+        ShowError("Erro ao tentar restaurar o backup!\r" + failure.Message());
     }
     SetModalResult(mrOk);
 }

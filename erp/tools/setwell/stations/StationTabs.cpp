@@ -112,11 +112,15 @@ QWidget* TStationTabs::Identification()
     QWidget* active = FFields.Flag("Ativo", &TModelEstacao::Situacao, "A", "I");
     QWidget* address = EnabledWhen(FFields.Flag("Torvale IP", &TModelEstacao::TorvaleIP), mayReportAddress);
     QWidget* port = FFields.Number(&TModelEstacao::Porta, 5, TFirebirdServer::DefaultPort);
-    return Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", FPlatform, "", TStretch(),
-                                           "Reservar HD", reserve, "%", TStretch(), active},
-                                          {"Filial", branch, TStretch(), "Partes de", partSize, "MB", TStretch(),
-                                           "Excluir após", retention, "dias", TStretch(), address},
-                                          {"Porta", port}}));
+    QWidget* group =
+        Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", FPlatform, "", TStretch(),
+                                        "Reservar HD", reserve, "%", TStretch(), active},
+                                       {"Filial", branch, TStretch(), "Partes de", partSize, "MB", TStretch(),
+                                        "Excluir após", retention, "dias", TStretch(), address},
+                                       {"Porta", port}}));
+    // Contract and branch name the station, and are typed one after the other.
+    SetTabOrder({FContract, branch, port, FPlatform, partSize, reserve, retention, active, address});
+    return group;
 }
 
 QWidget* TStationTabs::Directories()

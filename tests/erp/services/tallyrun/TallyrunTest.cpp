@@ -546,7 +546,8 @@ TEST_F(Tallyrun, TheProgramMarksNothingWhenKilledAndFinishesItsBatchWhenStopped)
     EXPECT_EQ(interrupt(&QProcess::terminate), 0);
     EXPECT_THAT(Outbox(erp), ElementsAre("1 id1", "2 -"));
     EXPECT_THAT(Home.Log(TEnumSistema::Tallyrun),
-                testing::IsSupersetOf({"Iniciando..", "Receber - Transmitindo: 1", "Transmitido.. ", "Finalizando."}));
+                testing::IsSupersetOf(
+                    {"Iniciando..", "Receber - Transmitindo: 1", "Transmitido.. confirmados: 1", "Finalizando."}));
 }
 
 } // namespace

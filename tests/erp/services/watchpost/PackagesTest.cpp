@@ -68,6 +68,8 @@ TEST_P(ServicePackage, InstallsAProgramItsUnitAndTheSharedFolder)
     for (const char* file : {"usr/share/torvale/publisher.pem", "usr/share/polkit-1/rules.d/50-torvale.rules",
                              "lib/systemd/system/torvaleupdate@.service"})
         EXPECT_EQ(QFile::exists(system.Path(file)), watchdog) << file;
+    const bool hasWindow = service == "vendora" || service == "tallyrun";
+    EXPECT_EQ(QFileInfo(system.Path("usr/bin/" + service)).isExecutable(), hasWindow);
     ExpectSystemdAcceptsUnits(system);
 
     system.Dpkg({"--purge", "torvale-" + service});

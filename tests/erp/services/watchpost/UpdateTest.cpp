@@ -140,6 +140,19 @@ TEST_F(Update, AnyOtherPackageIsRefusedAndTheProgramRunsOn)
     EXPECT_EQ(Processes(), running);
 }
 
+TEST_F(Update, ThatOfVaultkeepWaitsForItsBackup)
+{
+    System.Dpkg({"--install", System.Write("first.deb", System.BuildPackage("vaultkeep", OldVersion, AnyProgram))});
+    Home.AddProgram(TEnumSistema::Vaultkeep, {{"MONITORAR", "S"}});
+    Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.AddStation({{"FILIAL", 2}})});
+    TickAfter(1);
+    EXPECT_THAT(Store.Requests(), IsEmpty());
+
+    Home.Column("DELETE FROM HORARIO_EXECUCAO");
+    TickAfter(1);
+    EXPECT_FALSE(Store.Requests().isEmpty());
+}
+
 TEST_F(Update, AFailedInstallationIsLoggedAndTriedAgainAfterAnHour)
 {
     Install(OldVersion, AnyProgram);

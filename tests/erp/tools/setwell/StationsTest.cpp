@@ -103,6 +103,16 @@ TEST_F(Stations, ANewPartSizeAbandonsThatStationsArchivesTogetherWithItsRow)
     EXPECT_THAT(ColumnTexts(Control<QTableView>(Window()), "Divisão"), ElementsAre("16", "4"));
 }
 
+TEST_F(Stations, TabLeadsFromTheContractToTheBranch)
+{
+    Press(Qt::Key_F2);
+    TypeInto(Window(), "Contrato", "12342019");
+    Press(Qt::Key_Tab);
+    QWidget* focused = Window().focusWidget();
+    ASSERT_TRUE(focused);
+    EXPECT_EQ(focused->objectName(), "Filial");
+}
+
 TEST_F(Stations, AFieldThatKeepsTheFocusBlocksTheSave)
 {
     AddStation({{"RESERVA_HD", 20}});
