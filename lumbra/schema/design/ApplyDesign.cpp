@@ -202,22 +202,12 @@ private:
             else if (command == scInsert) // The name of a column that is not found would fill every row.
                 strict.emplace(FDatabase, TNoQuotedStrings::TWhere::Queries);
             try {
-                ExecuteOne(sql);
+                ExecuteOne(FDatabase, sql);
             } catch (const ESQLiteException& failure) {
                 ExplainFaultyObject(failure);
                 throw;
             }
         }
-    }
-
-    /// A ";" that was typed into an expression must not begin a statement of its own, least of all a COMMIT.
-    void ExecuteOne(const QString& sql) const
-    {
-        const std::unique_ptr<TSQLHandle> handle = FDatabase.PrepareSQL(sql);
-        if (!handle->Complete())
-            throw EDesignRefused(Localize("The design holds more than one statement where one is expected:") + CrLf +
-                                 CrLf + sql);
-        FDatabase.ExecuteNext(*handle);
     }
 
     TDLSQLiteDatabase& FDatabase;

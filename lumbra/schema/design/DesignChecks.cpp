@@ -226,6 +226,15 @@ void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCach
     }
 }
 
+void ExecuteOne(TDLSQLiteDatabase& database, const QString& sql)
+{
+    const std::unique_ptr<TSQLHandle> handle = database.PrepareSQL(sql);
+    if (!handle->Complete())
+        throw EDesignRefused(Localize("The design holds more than one statement where one is expected:") + CrLf + CrLf +
+                             sql);
+    database.ExecuteNext(*handle);
+}
+
 TNoQuotedStrings::TNoQuotedStrings(TDLSQLiteDatabase& database, TWhere where)
     : TConfigScope(database, where == TWhere::Definitions ? SQLITE_DBCONFIG_DQS_DDL : SQLITE_DBCONFIG_DQS_DML, false)
 {}

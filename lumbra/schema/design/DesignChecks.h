@@ -86,6 +86,10 @@ private:
 /// For a virtual table, whose shadow tables take along the indexes and triggers that somebody has put on them.
 void CheckAttachmentsAreKept(TDLSQLiteDatabase& database, const TDDLInternalCache& before, const QString& tableName);
 
+/// Refuses a text that holds more than one statement. A ";" that was typed into an expression must not begin one of its
+/// own, least of all a COMMIT, nor may whatever a crafted file has stored behind a trigger run.
+void ExecuteOne(TDLSQLiteDatabase& database, const QString& sql);
+
 /// While it lives, a name in double quotes that is no column is an error instead of a text.
 /// No ALTER TABLE may run meanwhile: it would stumble over every such text in the schema.
 class TNoQuotedStrings : private TConfigScope {

@@ -1,6 +1,7 @@
 #include "lumbra/schema/design/MeaningCheck.h"
 
 #include "lumbra/schema/design/Dependants.h"
+#include "lumbra/schema/design/DesignChecks.h"
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/design/StoredTriggers.h"
 #include "lumbra/schema/items/SQLText.h"
@@ -99,7 +100,7 @@ public:
         FDatabase.Execute((IsView() ? "DROP VIEW " : "DROP TABLE ") + QuoteName(FName));
         FDatabase.Execute(IsView() ? CreateViewSQL(columns) : CreateTableSQL(columns));
         for (const TStoredTrigger& trigger : triggers)
-            FDatabase.Execute(trigger.CreateSQL());
+            ExecuteOne(FDatabase, trigger.CreateSQL());
         return FCheck.Compile(FName);
     }
 

@@ -197,6 +197,14 @@ TEST(DesignMeaning, TheOldLibraryDesignsSafelyEvenWithoutAJournal)
     bench.ExpectRefusal("While journal_mode is OFF");
 }
 
+TEST(DesignMeaning, WhatStandsBehindAStoredTriggerNeverRuns)
+{
+    TWorkbench bench("create table t(a); create trigger g after insert on t begin select 1; end;"
+                     "pragma writable_schema = on; update sqlite_master set sql = sql || '; commit' where name = 'g'");
+    bench.Design("t").SetTableName("u");
+    bench.ExpectRefusal("more than one statement");
+}
+
 TEST(DesignMeaning, ATrialThatCannotBeTakenBackEndsTheDesign)
 {
     TWorkbench bench(Tables + "create view v as select k from t");
