@@ -118,10 +118,10 @@ private:
         if (FChange.Former && (!former || former->GetStoredObject() != *FChange.Former))
             throw EDesignOutdated(FChange.Former->Name);
 
+        const QList<TQualifiedName> children =
+            former ? FindChildTables(FDatabase, schema, FChange.Former->Name) : QList<TQualifiedName>();
         std::optional<TForeignKeyCheck> foreignKeys;
         if (FChange.BuildsTable) {
-            const QList<TQualifiedName> children =
-                former ? FindChildTables(FDatabase, schema, FChange.Former->Name) : QList<TQualifiedName>();
             CheckChildrenAreSafe(children);
             if (FForeignKeys == TSwitch::On)
                 foreignKeys.emplace(FDatabase, FChange, children);
@@ -138,6 +138,8 @@ private:
         Execute(FChange.StatementsAfterCopy);
         RepeatTriggers();
 
+        if (former && former->ItemType != TDDLItemType::View)
+            CheckReferencesFollow(FDatabase, FChange, children);
         if (foreignKeys)
             foreignKeys->Verify();
         dependants.Verify();

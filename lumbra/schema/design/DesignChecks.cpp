@@ -16,6 +16,15 @@ bool IsBrokenReference(const QString& objection)
     return !objection.isEmpty() && !objection.contains(other);
 }
 
+/// What the foreign keys of a table refer to, in small letters.
+QStringList ParentsOf(TDLSQLiteDatabase& database, const TQualifiedName& table)
+{
+    QStringList names =
+        database.GetRecordSet(SchemaPragmaSQL(table.Schema, "foreign_key_list", table.Name)).GetColumn("table");
+    std::ranges::transform(names, names.begin(), LowerCase);
+    return names;
+}
+
 } // namespace
 
 QList<TQualifiedName> FindChildTables(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
@@ -27,14 +36,27 @@ QList<TQualifiedName> FindChildTables(TDLSQLiteDatabase& database, const TDDLInt
             SameText(item.Name, parent.Name) || !item.SQL.contains(u"references", Qt::CaseInsensitive) ||
             !MayName(item.SQL, parent.Name))
             continue;
-        const QStringList parents =
-            database.GetRecordSet(SchemaPragmaSQL(parent.Schema, "foreign_key_list", item.Name)).GetColumn("table");
+        const QStringList parents = ParentsOf(database, item.GetQualifiedName());
         // SQLite cannot be asked about a table whose name is garbled.
-        if ((item.IsGarbled && parents.isEmpty()) ||
-            std::ranges::any_of(parents, [&](const QString& name) { return SameText(name, parent.Name); }))
+        if ((item.IsGarbled && parents.isEmpty()) || parents.contains(LowerCase(parent.Name)))
             children.append(item.GetQualifiedName());
     }
     return children;
+}
+
+void CheckReferencesFollow(TDLSQLiteDatabase& database, const TDesignChange& change,
+                           const QList<TQualifiedName>& children)
+{
+    const QString& formerName = change.Former->Name.Name;
+    if (SameText(formerName, change.Name.Name))
+        return;
+    for (const TQualifiedName& table : QList{change.Name} + children) {
+        if (ParentsOf(database, table).contains(LowerCase(formerName)))
+            throw EDesignRefused(
+                Localize("The design was not applied, because a foreign key of %s would still refer to "
+                         "%s. Change the name first, by itself, while foreign_keys is on.",
+                         DisplayName(table), DisplayName(change.Former->Name)));
+    }
 }
 
 TForeignKeyCheck::TForeignKeyCheck(TDLSQLiteDatabase& database, const TDesignChange& change,

@@ -16,6 +16,11 @@ class TDLSQLiteDatabase;
 QList<TQualifiedName> FindChildTables(TDLSQLiteDatabase& database, const TDDLInternalCache& schema,
                                       const TQualifiedName& parent);
 
+/// Verifies that no foreign key of these children or of the table itself still has the table's former name. Before
+/// 3.26 SQLite carries a new name into them only while foreign_keys is on, and building a table needs them off.
+void CheckReferencesFollow(TDLSQLiteDatabase& database, const TDesignChange& change,
+                           const QList<TQualifiedName>& children);
+
 /// The foreign keys of a table, and those of its children.
 /// It reads all their rows, so it is worth making only where a table is built anew.
 class TForeignKeyCheck {

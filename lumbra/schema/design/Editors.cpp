@@ -47,7 +47,22 @@ TDesignChange CheckAndPlan(TDesignChange (*plan)(const Object*, const Object&), 
     return plan(CheckedCast<const Object>(source), *CheckedCast<const Object>(&dest));
 }
 
+template <class Table>
+TDesignChange PlanRenameOf(const Table& table, const QString& name, const TSQLiteBaseEditor& editor)
+{
+    const std::unique_ptr<Table> design = CloneObject(&table);
+    design->SetTableName(QuoteName(table.Stored->Name.Schema, name));
+    return editor.Plan(&table, *design);
+}
+
 } // namespace
+
+TDesignChange PlanRename(const TMetadataBaseItem& table, const QString& name)
+{
+    if (const auto* virtualTable = qobject_cast<const TSQLiteVirtualTableInfo*>(&table))
+        return PlanRenameOf(*virtualTable, name, TSQLiteVirtualTableEditor());
+    return PlanRenameOf(*CheckedCast<const TSQLiteTableInfo>(&table), name, TSQLiteTableEditor());
+}
 
 TSQLiteBaseEditor::TSQLiteBaseEditor(TClass itemClass, QString sourcePropertyName, QString destPropertyName)
     : FItemClass(itemClass), FSourcePropertyName(std::move(sourcePropertyName)),

@@ -47,6 +47,9 @@ private:
     std::unique_ptr<IAsync> FAsync = CreateAsync();
 };
 
+/// The plan for a table or virtual table that gets another name and stays as it is. The name is a bare one.
+TDesignChange PlanRename(const TMetadataBaseItem& table, const QString& name);
+
 /// The editor of a table's design.
 /// See PlanTableChange for what its script does.
 class TSQLiteTableEditor : public TSQLiteBaseEditor {

@@ -10,7 +10,7 @@ TDesignChange PlanVirtualTableChange(const TSQLiteVirtualTableInfo* source, cons
     }
 
     const bool rebuilds = ChangesSchema(change) || Differs(source, design, {"ModuleName", "ModuleArguments"});
-    if (rebuilds || ChangesName(change))
+    if (rebuilds)
         CheckComplete(source);
     const QString& schema = change.Name.Schema;
     const QStringList renames = RenameStatements(*source, change);

@@ -395,6 +395,18 @@ void TDLSQLiteMetadata::EndUpdate()
         FollowChanges();
 }
 
+void TDLSQLiteMetadata::Update(const std::function<void()>& work)
+{
+    BeginUpdate();
+    try {
+        work();
+    } catch (...) {
+        Guard([this] { EndUpdate(); });
+        throw;
+    }
+    EndUpdate();
+}
+
 void TDLSQLiteMetadata::DatabaseAfterConnect(QObject*)
 {
     RefreshAndReport();

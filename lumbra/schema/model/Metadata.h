@@ -56,6 +56,8 @@ public:
     /// Calls nest. Between them the model neither refreshes by itself nor fires OnChange.
     void BeginUpdate() { ++FLockCount; }
     void EndUpdate();
+    /// Does the work between the two, also when it fails.
+    void Update(const std::function<void()>& work);
 
     TMetadataBaseItem* FindObject(const QString& objectName) const override;
     /// The stored text; empty when there is no such object.

@@ -2,7 +2,6 @@
 
 #include "lumbra/binding/PropertyBinding.h"
 #include "lumbra/schema/design/ApplyDesign.h"
-#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
 TObjectDesignViewModel::TObjectDesignViewModel(TClass sourceClass, std::unique_ptr<TSQLiteBaseEditor> editor)
@@ -45,16 +44,12 @@ void TObjectDesignViewModel::EditorApply(QObject*, QObject* Source, QObject* Tar
         throw Exception(Localize("Database not assigned."));
 
     // No refresh until the end: it might free Source, and the view would free Target with it.
-    model->BeginUpdate();
     try {
-        ApplyDesignChange(*model->GetDatabase(), FEditor->Plan(Source, *Target));
-    } catch (const std::exception& failure) {
-        if (dynamic_cast<const EDesignOutdated*>(&failure))
-            FAsync->DoLater({this, &TObjectDesignViewModel::ReloadDesign}, toIfNotQueued);
-        Guard([model] { model->EndUpdate(); });
+        model->Update([&] { ApplyDesignChange(*model->GetDatabase(), FEditor->Plan(Source, *Target)); });
+    } catch (const EDesignOutdated&) {
+        FAsync->DoLater({this, &TObjectDesignViewModel::ReloadDesign}, toIfNotQueued);
         throw;
     }
-    model->EndUpdate();
 }
 
 void TObjectDesignViewModel::ReloadDesign()

@@ -1,6 +1,8 @@
 #include "lumbra/shell/objects/ObjectCommands.h"
 
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/schema/design/ApplyDesign.h"
+#include "lumbra/schema/design/Editors.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/shell/common/Breathing.h"
@@ -33,31 +35,6 @@ TObjectArray FindObjects(const TDLSQLiteMetadata& metadata, const QStringList& n
             objects.append(object);
     }
     return objects;
-}
-
-TQualifiedName FreeTemporaryName(TDLSQLiteDatabase& database, const QString& schema)
-{
-    for (int number = 0;; ++number) {
-        const TQualifiedName name{schema, Format("%s_%d", "_lumbra_temp_table", number)};
-        if (!database.ReadRow("select 1 from " + QuoteName(schema, "sqlite_master") + " where name = ? collate nocase",
-                              {name.Name}))
-            return name;
-    }
-}
-
-void Rename(TDLSQLiteDatabase& database, const TQualifiedName& table, const QString& newName)
-{
-    const auto rename = [&](const TQualifiedName& from, const QString& to) {
-        database.Execute("alter table " + QuoteName(from) + " rename to " + QuoteName(to));
-    };
-    if (!SameIdentifierText(table.Name, newName))
-        return rename(table, newName);
-    // To SQLite a name in other capitals is taken, by the table itself.
-    database.RunInSavepoint([&] {
-        const TQualifiedName temporary = FreeTemporaryName(database, table.Schema);
-        rename(table, temporary.Name);
-        rename(temporary, newName);
-    });
 }
 
 QString DeleteQuestion(const QList<TNamedObject>& objects)
@@ -110,7 +87,13 @@ void TObjectCommands::RenameTable(TDLSQLiteMetadata& metadata)
     const QString newName = UnquoteIdentifier(answer);
     if (answer == table.Name || newName == table.Name || !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         return;
-    Rename(*metadata.GetDatabase(), table, newName);
+    // While the questions stood, another program may have changed the table or dropped it.
+    metadata.GetDatabase()->CheckChanges();
+    object = metadata.FindObject(QuoteName(table));
+    if (!object)
+        throw EDesignOutdated(table);
+    // As a design, which notices the views, triggers and foreign keys that SQLite would leave with the old name.
+    metadata.Update([&] { ApplyDesignChange(*metadata.GetDatabase(), PlanRename(*object, newName)); });
     metadata.GetDatabase()->CheckChanges();
     if (TMetadataBaseItem* renamed = metadata.FindObject(QuoteName(table.Schema, newName)))
         FMain.GetMetadataList()->SetCurrentItem(renamed);

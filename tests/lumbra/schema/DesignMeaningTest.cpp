@@ -197,6 +197,39 @@ TEST(DesignMeaning, TheOldLibraryDesignsSafelyEvenWithoutAJournal)
     bench.ExpectRefusal("While journal_mode is OFF");
 }
 
+TEST(DesignMeaning, NoForeignKeyIsLeftWithTheFormerName)
+{
+    const QString family = "create table def(d primary key, e); create table kid(f references DEF);"
+                           "create table own(d primary key, up references own)";
+    const TEdit plain = [](auto&) {};
+    struct TCase {
+        const char* Table;
+        TEdit Edit;
+        bool ForeignKeys;
+        bool IsRefused;
+    };
+    const TCase cases[] = {{"def", AddN, true, true},   {"def", plain, false, true}, {"def", plain, true, false},
+                           {"own", plain, false, true}, {"own", plain, true, false}, {"own", AddN, true, true},
+                           {"kid", AddN, false, false}};
+    for (const auto& [table, edit, foreignKeys, isRefused] : cases) {
+        SCOPED_TRACE(testing::Message() << table << foreignKeys << isRefused);
+        TWorkbench bench(family);
+        UseCipherLibrary(bench);
+        bench.Connection().Execute(QString("pragma foreign_keys = %1").arg(foreignKeys));
+        TSQLiteTableInfo& design = bench.Design(table);
+        edit(design);
+        design.SetTableName("neu");
+        if (isRefused) {
+            bench.ExpectRefusal("Change the name first, by itself, while foreign_keys is on.");
+            design.SetTableName(QString(table).toUpper());
+        }
+        bench.Apply();
+        EXPECT_EQ(bench.Shell("select count(*) from sqlite_master m, pragma_foreign_key_list(m.name) k"
+                              " where lower(k.[table]) not in (select lower(name) from sqlite_master);"),
+                  "0");
+    }
+}
+
 TEST(DesignMeaning, WhatStandsBehindAStoredTriggerNeverRuns)
 {
     TWorkbench bench("create table t(a); create trigger g after insert on t begin select 1; end;"

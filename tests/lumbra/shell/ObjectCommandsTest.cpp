@@ -1,5 +1,6 @@
 #include "tests/lumbra/shell/ShellFixture.h"
 
+#include "lumbra/schema/design/DesignChange.h"
 #include "lumbra/shell/ShellServices.h"
 
 #include <list>
@@ -65,6 +66,22 @@ TEST_F(ObjectCommands, RenamesToAnyOneNameAndSelectsTheResult)
         Run("acRenameTable", Typing(name));
         EXPECT_THAT(Names(), testing::UnorderedElementsAre(name, QString("_LUMBRA_temp_table_0")));
         EXPECT_EQ(Main->GetCurrentObject(), Main->GetCurrentMetadata()->FindObject(QuoteName(name)));
+    }
+}
+
+TEST_F(ObjectCommands, ATableKeepsItsNameWhereOthersWouldLoseIt)
+{
+    UseCipherLibrary();
+    StartWith(R"(create table viewed(a); create view v as select a from viewed;
+                 create table parent(a primary key); create table kid(f references parent);
+                 create table written(a); create table o(x);
+                 create trigger g after insert on o begin insert into written values (1); end)");
+    RunSQL("pragma foreign_keys = off");
+    const QStringList before = Names();
+    for (const char* table : {"viewed", "parent", "written"}) {
+        Select({table});
+        EXPECT_THROW(Run("acRenameTable", Typing("u")), EDesignRefused) << table;
+        EXPECT_EQ(Names(), before);
     }
 }
 
