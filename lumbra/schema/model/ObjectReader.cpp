@@ -33,17 +33,19 @@ public:
         try {
             step();
             return true;
-        } catch (const Exception&) {
+        } catch (const ESQLiteException&) {
             if (!FFailure)
                 FFailure = std::current_exception();
-            return false;
+        } catch (const Exception&) {
+            TLogging::LogFailure("TReading.Try", std::current_exception());
         }
+        FDesignable.IsIncomplete = true;
+        return false;
     }
 
-    /// The format takes the object's name and the first failure.
+    /// The format takes the object's name and SQLite's first refusal.
     void Finish(const char* failureFormat)
     {
-        FDesignable.IsIncomplete |= FFailure != nullptr;
         FItem.RefreshDDL();
         FDesignable.EndUpdate();
         if (FFailure)

@@ -109,7 +109,6 @@ TEST(MetadataList, ForwardedStatementsShowNoKey)
 
 TEST(DDLTab, FollowsTheSelectionAndShowsWhatDoesNotParseAsItIsStored)
 {
-    THandledFailures reports;
     TWorkbench bench("create table t(a); create table g(a int) strict");
     TLumbraDDLViewModel tab;
     PropertyBinding().Add(&bench.Databases, "CurrentMetadata", &tab, "CurrentMetadata");
@@ -125,7 +124,6 @@ TEST(DDLTab, FollowsTheSelectionAndShowsWhatDoesNotParseAsItIsStored)
     EXPECT_EQ(tab.GetDDL(), "CREATE TABLE g(a int) strict;\r\n");
     bench.Databases.CloseAllDatabases();
     EXPECT_EQ(tab.GetDDL(), "");
-    reports.Messages();
 }
 
 } // namespace

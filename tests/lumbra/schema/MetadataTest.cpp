@@ -101,7 +101,7 @@ TEST(Metadata, ReferencesStayInTheirSchema)
     EXPECT_EQ(NamesOf(child.GetReferences()), "");
 }
 
-TEST(Metadata, UnreadableObjectsAreReportedOnceAndStopNothing)
+TEST(Metadata, OnlyWhatSQLiteRefusesIsReportedOnceAndStopsNothing)
 {
     THandledFailures reports;
     TWorkbench bench("create table p(a primary key); create table c(a references p); create table g(a, b as (a));"
@@ -109,18 +109,19 @@ TEST(Metadata, UnreadableObjectsAreReportedOnceAndStopNothing)
                      "insert into sqlite_master values ('table', 'm', 'm', 0, 'CREATE VIRTUAL TABLE m USING gone(a)')");
     EXPECT_EQ(bench.Databases.GetCurrentMetadata(), &bench.Model());
     ASSERT_EQ(reports.Messages().size(), 1);
-    for (const char* part : {"The following errors were encountered while refreshing schema: \r\n\r\n",
-                             "for table \"g\"", "for view \"v\"", "for table \"m\": no such module: gone"})
-        EXPECT_TRUE(reports.Messages().front().contains(part)) << part;
+    EXPECT_TRUE(
+        reports.Messages().front().startsWith("The following errors were encountered while refreshing schema: \r\n\r\n"
+                                              "Error refreshing schema for table \"m\": no such module: gone"));
+    EXPECT_EQ(reports.Messages().front().count("Error refreshing"), 1);
+    EXPECT_TRUE(bench.Stored("g").IsIncomplete && bench.Stored<TSQLiteViewInfo>("v").IsIncomplete);
     EXPECT_EQ(bench.Stored("g").GetFieldNames(), (QStringList{"a", "b"}));
     EXPECT_EQ(bench.Stored<TSQLiteViewInfo>("v").GetFields()->Count(), 1);
     EXPECT_EQ(NamesOf(bench.Stored("c").GetReferences()), "p");
     EXPECT_EQ(bench.Model().GetDDL().count("CREATE"), 5);
 
-    bench.Connection().Execute("create table fine(a)");
+    bench.Connection().Execute("create table odd(a int) strict; create trigger x after insert on p begin"
+                               " update p set a = n from (select 1 n); end");
     EXPECT_EQ(reports.Messages().size(), 1);
-    bench.Connection().Execute("create table odd(a int) strict");
-    EXPECT_EQ(reports.Messages().size(), 2);
 }
 
 TEST(Metadata, ATriggerWhoseTableHasLeftIsReported)
@@ -166,7 +167,8 @@ TEST(Metadata, TheWaitCursorEndsAlsoAfterAFailure)
     TWorkbench bench("create table t(a)");
     QList<bool> states;
     WaitCursorHook().Redirect([&](bool waiting) { states.append(waiting); });
-    bench.Shell("create table g(a int) strict;");
+    bench.Shell("pragma writable_schema = on; create table u(a);"
+                "insert into sqlite_master values ('table', 'm', 'm', 0, 'CREATE VIRTUAL TABLE m USING gone(a)');");
     EXPECT_THROW(bench.Model().Refresh(), ESchemaReport);
     EndWaitCursor();
     WaitCursorHook().Restore();

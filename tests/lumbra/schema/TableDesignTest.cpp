@@ -385,7 +385,6 @@ TEST(TableDesign, ALockedFileChangesNothingAndTheNextAttemptWorks)
 
 TEST(TableDesign, InATransactionAParentIsNotRebuilt)
 {
-    THandledFailures reports;
     // The child is empty, and has no keys in the model because its text does not parse.
     TWorkbench bench("create table t(a primary key); create table c(x references T, y as (x))");
     bench.Connection().BeginTransaction();
@@ -398,7 +397,6 @@ TEST(TableDesign, InATransactionAParentIsNotRebuilt)
     DeleteColumn(design, "n");
     bench.Apply();
     EXPECT_EQ(bench.Rows("select \"table\" from pragma_foreign_key_list('c')"), "u");
-    reports.Messages();
 }
 
 TEST(TableDesign, InATransactionATableThatRefersToItselfKeepsItsRows)
@@ -417,7 +415,6 @@ TEST(TableDesign, ATableThatIsOnlyPartlyKnownCanOnlyBeRenamed)
     for (const char* script : {"create table t(a, b as (a + 1)); insert into t values (1)",
                                "create table t(a, b); insert into t values (1, 2);"
                                "create trigger g after insert on t begin update t set a = x from (select 1 x); end"}) {
-        THandledFailures reports;
         TWorkbench bench(script);
         TSQLiteTableInfo& design = bench.Design("t");
         AddColumn(design, "n");
@@ -429,7 +426,6 @@ TEST(TableDesign, ATableThatIsOnlyPartlyKnownCanOnlyBeRenamed)
         design.SetTableName("u");
         bench.Apply();
         EXPECT_EQ(bench.Shell("select * from u;"), "1|2");
-        EXPECT_EQ(reports.Messages().size(), 2);
     }
 }
 

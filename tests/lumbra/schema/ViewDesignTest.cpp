@@ -39,12 +39,10 @@ TEST(ViewDesign, ChangesAndCreatesViews)
     created.SetViewName("w");
     created.SetIsTemporary(true);
     created.SetAsClause("select twice ->> '$' as x from v -- beyond our grammar");
-    THandledFailures reports;
     bench.Apply();
     EXPECT_EQ(bench.Rows("select x from temp.w"), "2");
     EXPECT_EQ(bench.Databases.GetCurrentObject(), &bench.Stored<TSQLiteViewInfo>("temp.w"));
 
-    EXPECT_EQ(reports.Messages().size(), 1);
     bench.Design<TSQLiteViewInfo>("temp.w").SetViewName("x");
     bench.ExpectRefusal("could not be read completely");
 }

@@ -93,8 +93,6 @@ TDialogDriver::TStep Keeping(const QStringList& columns)
 
 TEST_F(RecordCommands, ACloneHasTheStoredValuesAndAKeyOfItsOwn)
 {
-    // The schema model reports that it cannot read generated columns; the rows do not depend on it.
-    const THandledFailures unreadable;
     const QString file = MakeFile("shop.db", "create table t(id integer primary key, n integer, raw text, big blob, "
                                              "empty default 'filled', twice as (id * 2)); insert into t values "
                                              "(5, 'abc', cast(x'e9' as text), randomblob(300000), null)");
