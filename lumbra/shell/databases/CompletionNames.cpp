@@ -1,6 +1,7 @@
 #include "lumbra/shell/databases/CompletionNames.h"
 
 #include "lumbra/binding/PropertyBinding.h"
+#include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/ui/editor/AutoComplete.h"
@@ -8,11 +9,19 @@
 
 namespace {
 
-/// Null unless it can be asked now.
-TDLSQLiteDatabase* ReadyDatabase(const TLumbraMainViewModel& main)
+/// The popup does without what it cannot have now: a message would take the keys from whoever is typing.
+void AskUnlessLocked(const TLumbraMainViewModel& main, const std::function<void(TDLSQLiteDatabase&)>& ask)
 {
     TDLSQLiteDatabase* database = main.CurrentDatabase();
-    return database && database->GetConnected() && !database->IsBusy() ? database : nullptr;
+    if (!database || !database->GetConnected() || database->IsBusy())
+        return;
+    try {
+        const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
+        ask(*database);
+    } catch (const Exception& failure) {
+        if (!IsLockFailure(failure))
+            throw;
+    }
 }
 
 /// The popup may open unasked, and must not lock a file that an open transaction has left alone so far.
@@ -43,10 +52,7 @@ void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
 {
     const auto from = [&main](QStringList (*list)(TDLSQLiteDatabase&)) {
         return TGetNamesEvent(&main, [&main, list](QObject*, QStringList& names) {
-            if (TDLSQLiteDatabase* database = ReadyDatabase(main)) {
-                const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
-                names = list(*database);
-            }
+            AskUnlessLocked(main, [&](TDLSQLiteDatabase& database) { names = list(database); });
         });
     };
     proposal.OnGetDatabases = from([](auto& database) { return database.GetDatabaseNames(); });
@@ -66,13 +72,11 @@ void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
     proposal.OnGetTriggerNames =
         from([](auto& database) { return MayReadCatalog(database) ? database.GetTriggerNames() : QStringList(); });
     proposal.OnGetFieldNames = {&main, [&main](QObject*, const QString& text, QStringList& names) {
-                                    TDLSQLiteDatabase* database = ReadyDatabase(main);
-                                    if (!database)
-                                        return;
-                                    // For a name that it doesn't know, SQLite looks into the files.
-                                    const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
-                                    const auto query = database->TryPrepareSQL("select * from " + text);
-                                    names = query ? query->ColumnNames() : QStringList();
+                                    AskUnlessLocked(main, [&](TDLSQLiteDatabase& database) {
+                                        // For a name that it doesn't know, SQLite looks into the files.
+                                        const auto query = database.TryPrepareSQL("select * from " + text);
+                                        names = query ? query->ColumnNames() : QStringList();
+                                    });
                                 }};
 }
 

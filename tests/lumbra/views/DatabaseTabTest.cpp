@@ -108,6 +108,29 @@ TEST_F(DatabaseTab, ALockedFileIsReportedOnceAndWithoutWaiting)
     EXPECT_EQ(Tab.GetLibPropertiesDataSet()->FieldByName("Value").GetAsString(), "3000");
 }
 
+TEST_F(DatabaseTab, ALockInTheWayOfWhatNobodyAskedForOnlyDelaysIt)
+{
+    const THandledFailures failures;
+    const auto tableCount = [&] { return Schemas.Lookup("Database", "main", "Tables").toString(); };
+    {
+        const TOtherProgram lock(File, "begin exclusive;");
+        TDLSQLiteMetadata* metadata = Tab.GetMetadata();
+        Tab.SetMetadata(nullptr);
+        Tab.SetMetadata(metadata);
+        ProcessEvents();
+        EXPECT_EQ(tableCount(), "");
+        ASSERT_TRUE(Schemas.Locate("Database", "other"));
+        EXPECT_EQ(Pragma("user_version"), "5");
+    }
+    EXPECT_TRUE(WaitUntil([&] { return tableCount() == "1"; }));
+    EXPECT_EQ(failures.Messages(), QStringList());
+
+    ASSERT_TRUE(Schemas.Locate("Database", "other"));
+    Program.RunSQL("create table another(a)");
+    EXPECT_EQ(Pragma("user_version"), "5");
+    EXPECT_EQ(tableCount(), "2");
+}
+
 TEST_F(DatabaseTab, CheckVacuumAndReindexReport)
 {
     TDialogDriver user({Pressing("OK"), Pressing("OK"), Pressing("OK")});

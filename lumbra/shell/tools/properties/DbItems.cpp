@@ -1,6 +1,7 @@
 #include "lumbra/shell/tools/properties/DbItems.h"
 
 #include "lumbra/core/files/FileTools.h"
+#include "lumbra/core/logging/Logging.h"
 #include "lumbra/schema/items/Identifier.h"
 #include "lumbra/shell/tools/ObjectRows.h"
 #include "lumbra/sqlite/Database.h"
@@ -52,19 +53,28 @@ void RegisterDbPropertiesColumns(TStartup& startup)
 
 TPropertyReader::~TPropertyReader()
 {
-    if (FFailure)
+    if (FFailure && FAskedBy == TAskedBy::User)
         HandleException(FFailure);
+    else if (FFailure)
+        TLogging::LogFailure("TPropertyReader", FFailure);
 }
 
 QString TPropertyReader::Read(const QString& schema, const std::function<QString()>& read)
 {
-    if (!FDatabase.GetConnected() || (FAskedBy == TAskedBy::Program && FDatabase.IsTransactionUntouched(schema)))
+    if (!FDatabase.GetConnected())
         return {};
+    const bool isUnasked = FAskedBy == TAskedBy::Program;
+    if (isUnasked && FDatabase.IsTransactionUntouched(schema)) {
+        FHasPostponed = true;
+        return {};
+    }
     try {
         const TDLSQLiteDatabase::TNoWaiting noWaiting(FDatabase);
         return read();
-    } catch (const ESQLiteException&) {
-        if (!FFailure)
+    } catch (const ESQLiteException& failure) {
+        const bool isLocked = IsLockedCode(failure.ErrorCode());
+        FHasPostponed |= isLocked;
+        if (!FFailure && !(isLocked && isUnasked))
             FFailure = std::current_exception();
         return {};
     }

@@ -49,8 +49,8 @@ void RegisterDbPropertiesColumns(TStartup& startup);
 
 enum class TAskedBy { User, Program };
 
-/// Reads what one rebuild of the tab shows. It never waits for a lock and leaves empty what cannot be read; at its
-/// end the first failure, and only that, goes to the program's exception handler.
+/// Reads what one rebuild of the tab shows. It never waits for a lock and leaves empty what cannot be read. At its end
+/// the first failure, and only that, goes to the program's exception handler, or to the log if nobody has asked.
 class TPropertyReader {
 public:
     TPropertyReader(TDLSQLiteDatabase& database, TAskedBy askedBy) : FDatabase(database), FAskedBy(askedBy) {}
@@ -60,6 +60,8 @@ public:
     std::unique_ptr<DbProperties::TDbItem> ReadDbItem(const TOpenSchema& schema);
     /// By its place in the connection's table.
     std::unique_ptr<TPragmaProperty> ReadPragma(int index, const QString& schema);
+    /// A lock of another program was in the way, or a transaction that has only begun. A later attempt shows more.
+    bool HasPostponed() const { return FHasPostponed; }
 
 private:
     QString Read(const QString& schema, const std::function<QString()>& read);
@@ -67,4 +69,5 @@ private:
     TDLSQLiteDatabase& FDatabase;
     TAskedBy FAskedBy;
     std::exception_ptr FFailure;
+    bool FHasPostponed = false;
 };

@@ -27,6 +27,7 @@ namespace {
 using TSelf = TLumbraDbPropertiesViewModel;
 
 constexpr std::chrono::milliseconds RetryDelay(100);
+constexpr std::chrono::seconds LockRetryDelay(1);
 
 /// A closed connection knows no schemas, and is listed as its main file.
 QList<TOpenSchema> SchemasOf(const TDLSQLiteDatabase& database)
@@ -74,6 +75,7 @@ void TLumbraDbPropertiesViewModel::SetMetadata(TDLSQLiteMetadata* value)
         return;
     // What was edited for one database must never be applied to the next.
     SetModified(false);
+    FSchema.reset();
     QueueRefreshDatabases();
 }
 
@@ -94,12 +96,35 @@ void TLumbraDbPropertiesViewModel::QueueRefreshDatabases()
     FAsync->DoLater({this, &TSelf::RefreshDatabasesWhenFree}, toIfNotQueued);
 }
 
+bool TLumbraDbPropertiesViewModel::IsFree() const
+{
+    return !IsInsideCommand() && !(Database() && Database()->IsBusy());
+}
+
 void TLumbraDbPropertiesViewModel::RefreshDatabasesWhenFree()
 {
-    if (IsInsideCommand() || (Database() && Database()->IsBusy()))
-        FAsync->DoAfter({this, &TSelf::RefreshDatabasesWhenFree}, RetryDelay, toIfNotQueued);
-    else
+    if (IsFree())
         RefreshDatabases(TAskedBy::Program);
+    else
+        FAsync->DoAfter({this, &TSelf::RefreshDatabasesWhenFree}, RetryDelay, toIfNotQueued);
+}
+
+void TLumbraDbPropertiesViewModel::CompleteLater()
+{
+    FAsync->DoAfter({this, &TSelf::TryToComplete}, LockRetryDelay, toIfNotQueued);
+}
+
+void TLumbraDbPropertiesViewModel::TryToComplete()
+{
+    if (!Database())
+        return;
+    // Not before it helps: a rebuild moves the lists, and drops what the user has edited in them.
+    if (!IsFree() || GetModified())
+        return CompleteLater();
+    TPropertyReader trial(*Database(), TAskedBy::Program);
+    for (const TOpenSchema& schema : SchemasOf(*Database()))
+        trial.ReadDbItem(schema);
+    trial.HasPostponed() ? CompleteLater() : RefreshDatabases(TAskedBy::Program);
 }
 
 void TLumbraDbPropertiesViewModel::RefreshDatabases(TAskedBy askedBy)
@@ -110,7 +135,7 @@ void TLumbraDbPropertiesViewModel::RefreshDatabases(TAskedBy askedBy)
     SetCanRepair(database && !IsMemoryDatabase(database->GetFileName()));
 
     std::optional<TPropertyReader> reader;
-    FSchema.reset();
+    const std::optional<QString> selected = std::exchange(FSchema, std::nullopt);
     FDbDataSet.Close();
     FDbItems.Clear();
     if (database) {
@@ -120,6 +145,8 @@ void TLumbraDbPropertiesViewModel::RefreshDatabases(TAskedBy askedBy)
             FDbItems.Add(reader->ReadDbItem(schema));
     }
     ShowObjectRows(FDbDataSet, FDbItems);
+    if (selected)
+        FDbDataSet.Locate("Database", *selected);
     FillPragmas(reader ? &*reader : nullptr);
     GetProgress().DoProgress(Localize("Finished refreshing database properties"), 0, 0);
 }
@@ -160,6 +187,8 @@ void TLumbraDbPropertiesViewModel::FillPragmas(TPropertyReader* reader)
             list->DataSet.SetRecNo(recNo);
     }
     SetModified(false);
+    if (reader && reader->HasPostponed())
+        CompleteLater();
 }
 
 void TLumbraDbPropertiesViewModel::EditPragma(TPragmaList& list)

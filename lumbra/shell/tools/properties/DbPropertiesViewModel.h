@@ -61,10 +61,14 @@ private:
 
     /// Null without a current database. The connection may be closed.
     TDLSQLiteDatabaseExt* Database() const { return FMetadata ? FMetadata->GetDatabase() : nullptr; }
+    bool IsFree() const;
     bool SchemaHasChanged() const { return Database() && Database()->GetSchemaVersion() != FSchemaVersion; }
 
     void QueueRefreshDatabases();
     void RefreshDatabasesWhenFree();
+    /// Completes the lists once everything in them can be read.
+    void CompleteLater();
+    void TryToComplete();
     void RefreshDatabases(TAskedBy askedBy);
     void SchemaSelected();
     void RefreshPragmas();
