@@ -1,5 +1,7 @@
 #include "platform/parsing/ErrorListing.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <deque>
 
@@ -94,4 +96,12 @@ QString ShortenErrorListing(QStringView listing)
         }
     }
     return {};
+}
+
+std::optional<QString> AlignErrorListing(const QString& message)
+{
+    if (!message.contains(u'\n' + MarkerPrefix.toString()))
+        return std::nullopt;
+    static const QRegularExpression behindText("^([^\r\n]*:) (?= *\\d+  )");
+    return QString(message).replace(behindText, "\\1\n");
 }

@@ -3,6 +3,8 @@
 #include <QList>
 #include <QString>
 
+#include <optional>
+
 enum class TCocoErrorType { Syntax, Semantic };
 
 /// One error that a parser recorded. Lines and columns count from 1.
@@ -34,3 +36,7 @@ QString WriteErrorListing(QStringView source, QList<TCocoError> errors);
 
 /// The lines of a listing that lead up to its first error, at most 15; empty when it shows no error.
 QString ShortenErrorListing(QStringView listing);
+
+/// The message with its error listing on lines of its own, where the marks of the listing point at what they mean in
+/// a font of equal widths. None for a message without a listing.
+std::optional<QString> AlignErrorListing(const QString& message);

@@ -1,5 +1,6 @@
 #include "lumbra/ui/editor/SynEdit.h"
 
+#include "lumbra/ui/controls/FixedPitchFont.h"
 #include "lumbra/ui/editor/input/DragAndDrop.h"
 #include "lumbra/ui/editor/input/Keyboard.h"
 #include "lumbra/ui/editor/input/Mouse.h"

@@ -1,8 +1,10 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 
 #include "lumbra/ui/controls/Buttons.h"
+#include "lumbra/ui/controls/FixedPitchFont.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
+#include "platform/parsing/ErrorListing.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/Pictures.h"
 
@@ -121,24 +123,28 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
 QWidget* TMessageForm::CreateMessageArea(const QString& message)
 {
     auto* area = new QScrollArea(this);
-    auto* label = new TZentLabel(message, area);
+    const std::optional<QString> listing = AlignErrorListing(message);
+    auto* label = new TZentLabel(listing.value_or(message), area);
     label->SetName("Message");
-    label->setWordWrap(true);
+    label->setWordWrap(!listing);
+    if (listing)
+        label->setFont(FixedPitchFont(font()));
     area->setWidget(label);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
 
     const QSize monitor = ActiveMonitor().size();
     const QSize largest(monitor.width() / 2, monitor.height() * 2 / 3);
+    const QFontMetrics metrics(label->font());
     const auto measure = [&] {
-        const int flags = Qt::TextWordWrap | Qt::TextExpandTabs;
+        const int flags = Qt::TextExpandTabs | (listing ? 0 : Qt::TextWordWrap);
         // One pixel more: the label measures in fractions, and would break the longest line once more.
-        return fontMetrics().boundingRect({QPoint(), largest}, flags, label->text()).size() + QSize(1, 0);
+        return metrics.boundingRect({QPoint(), largest}, flags, label->text()).size() + QSize(1, 0);
     };
     QSize size = measure();
-    if (size.width() > largest.width() + 1) {
+    if (size.width() > largest.width() + 1 && !listing) {
         // Letters may lean beyond their line.
-        label->setText(WithLongWordsBroken(message, font(), largest.width() - fontMetrics().maxWidth()));
+        label->setText(WithLongWordsBroken(message, font(), largest.width() - metrics.maxWidth()));
         size = measure();
     }
     const bool scrolls = size.height() > largest.height() || size.width() > largest.width() + 1;

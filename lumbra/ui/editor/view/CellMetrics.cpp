@@ -1,7 +1,7 @@
 #include "lumbra/ui/editor/view/CellMetrics.h"
 
-#include <QFontDatabase>
-#include <QFontInfo>
+#include "lumbra/ui/controls/FixedPitchFont.h"
+
 #include <QFontMetricsF>
 
 #include <cmath>
@@ -20,17 +20,6 @@ TFontStyles StyleOf(const QFont& font)
     TFontStyles style;
     style.setFlag(fsBold, font.bold()).setFlag(fsItalic, font.italic());
     return style.setFlag(fsUnderline, font.underline()).setFlag(fsStrikeOut, font.strikeOut());
-}
-
-QFont FixedPitchFont(const QFont& font)
-{
-    if (QFontInfo(font).fixedPitch())
-        return font;
-    QFont fixed = font;
-    fixed.setFamilies({QFontDatabase::systemFont(QFontDatabase::FixedFont).family(), "monospace"});
-    fixed.setStyleHint(QFont::TypeWriter, font.styleStrategy());
-    fixed.setFixedPitch(true);
-    return fixed;
 }
 
 void TCellMetrics::Measure(const QFont& font, const std::vector<TFontStyles>& styles, int extraLineSpacing)
