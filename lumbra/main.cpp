@@ -1,24 +1,10 @@
-#include "lumbra/core/logging/Logging.h"
 #include "lumbra/views/startup/Program.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/Display.h"
-#include "platform/ui/Form.h"
 
 #include <QApplication>
 
 #include <cstdio>
-
-namespace {
-
-int Run()
-{
-    const TLumbraProgram program;
-    program.MainForm().show();
-    TLogging::Log("before Application.Run");
-    return QApplication::exec();
-}
-
-} // namespace
 
 int main(int argc, char** argv)
 {
@@ -30,7 +16,7 @@ int main(int argc, char** argv)
     QApplication::setDesktopFileName("lumbra");
     SetExceptionHandler(ReportFailure);
     try {
-        return Run();
+        return TLumbraProgram().Run();
     } catch (const std::exception& failure) {
         std::fprintf(stderr, "lumbra cannot start: %s\n", failure.what());
         ReportFailure(Exception(ExceptionMessage(failure)));

@@ -155,6 +155,7 @@ public:
     TDatabaseOpener& Opener() const { return *FOpener; }
     TExtensions& Extensions() const { return *FExtensions; }
     TTabs& Tabs() const { return *FTabs; }
+    TProgramRun& ProgramRun() const { return *FRun; }
     /// Null without a current database. The connection may be closed.
     TDLSQLiteDatabaseExt* CurrentDatabase() const;
     /// Answers for the window that was set; while there is none, as an active one in which nothing is edited.

@@ -6,7 +6,6 @@
 #include <QDeadlineTimer>
 
 #include <atomic>
-#include <csignal>
 #include <limits>
 #include <poll.h>
 #include <span>
@@ -57,10 +56,10 @@ TStopFlag::~TStopFlag()
     TerminationFlag.compare_exchange_strong(self, nullptr);
 }
 
-void TStopFlag::SetOnTermination()
+void TStopFlag::SetOnTermination(std::initializer_list<int> signals)
 {
     TerminationFlag = this;
-    HandleSignals({SIGTERM, SIGINT}, OnTermination);
+    HandleSignals(signals, OnTermination);
 }
 
 void TStopFlag::Set() const

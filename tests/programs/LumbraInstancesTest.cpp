@@ -99,6 +99,18 @@ TEST_F(LumbraInstances, TwoAtOnceKeepBothUntitledTexts)
     EXPECT_THAT(UntitledTexts(), UnorderedElementsAre("1111", "2222"));
 }
 
+TEST_F(LumbraInstances, ALogoutEndsItBehindAnOpenDialogAndLosesNoText)
+{
+    const auto program = Start("own.db");
+    TypeInNewTab(*program, "3333");
+    Press(*program, "ctrl+f");
+    ASSERT_TRUE(Screen.AwaitWindow("Search Text"));
+    program->AskToEnd();
+    ASSERT_TRUE(program->EndsWell());
+    EXPECT_THAT(UntitledTexts(), UnorderedElementsAre("3333"));
+    EXPECT_TRUE(ReadFileBytes(SettingsFolder.filePath("Settings.json")).contains("own.db"));
+}
+
 TEST_F(LumbraInstances, ASecondStartHandsItsFileOverWhenOnlyOneMayRun)
 {
     ASSERT_TRUE(SettingsFolder.mkpath("."));

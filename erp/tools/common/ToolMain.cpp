@@ -6,37 +6,16 @@
 #include "platform/firebird/FirebirdClient.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
-#include "platform/system/StopFlag.h"
+#include "platform/system/Termination.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/LookAndFeel.h"
 #include "platform/ui/Pictures.h"
 
 #include <QApplication>
-#include <QTimer>
 
 #include <iostream>
 
 namespace {
-
-constexpr std::chrono::milliseconds TerminationCheckInterval(250);
-
-/// While it lives, SIGTERM ends all event loops, that of a message too.
-class TTermination {
-public:
-    TTermination()
-    {
-        FAsked.SetOnTermination();
-        ConnectGuarded(&FCheck, &QTimer::timeout, &FCheck, [this] {
-            if (FAsked.IsSet())
-                QCoreApplication::exit();
-        });
-        FCheck.start(TerminationCheckInterval);
-    }
-
-private:
-    TStopFlag FAsked;
-    QTimer FCheck;
-};
 
 int RunUntilClosed(TForm& form)
 {

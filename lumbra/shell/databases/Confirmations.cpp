@@ -6,6 +6,7 @@
 #include "lumbra/sql/Tokenizer.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
@@ -130,6 +131,17 @@ bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases)
 bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases)
 {
     return ConfirmEmptying(databases) && ConfirmDisconnect(tabs, databases);
+}
+
+void DropUnfinishedWork(const TViewModelList& tabs, const TDatabases& databases)
+{
+    // Left alone, an edited row would be posted when its dataset closes.
+    for (TDataSet* dataSet : RowsOnShow(tabs, databases))
+        Guard([&] { dataSet->Cancel(); });
+    for (const TDLSQLiteMetadata* metadata : databases) {
+        if (metadata->GetDatabase()->GetInTransaction())
+            Guard([&] { metadata->GetDatabase()->Rollback(); });
+    }
 }
 
 bool HoldsDataInMemory(const TDLSQLiteMetadata& metadata)

@@ -30,5 +30,9 @@ bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
 /// For a user who has not asked to close anything: first asks about what exists only in memory.
 bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases);
 
+/// For the end of a program that can ask nobody any more: cancels the edited rows and rolls the transactions back. What
+/// fails goes to the program's exception handler and stops nothing.
+void DropUnfinishedWork(const TViewModelList& tabs, const TDatabases& databases);
+
 /// The database, or one that is attached to it, has objects and no file.
 bool HoldsDataInMemory(const TDLSQLiteMetadata& metadata);

@@ -56,13 +56,32 @@ void TProgramRun::ReopenScriptFiles()
 
 bool TProgramRun::ConfirmClose()
 {
-    if (FMain.GetDesignModified() && !ConfirmLosingDesign())
-        return false;
-    if (!ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList())) || !ConfirmUnsavedScripts())
+    if (!FIsUnasked && !ConfirmLosses())
         return false;
     if (FRestored)
         RememberScriptFiles();
     return true;
+}
+
+bool TProgramRun::ConfirmLosses()
+{
+    return !(FMain.GetDesignModified() && !ConfirmLosingDesign()) &&
+           ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList())) && ConfirmUnsavedScripts();
+}
+
+void TProgramRun::PrepareUnaskedEnd()
+{
+    for (TLumbraSQLViewModel* tab : FMain.Tabs().SQLTabs())
+        Guard([&] { tab->SaveUnasked(); });
+    for (const TDLSQLiteMetadata* metadata : *FMain.GetMetadataList())
+        metadata->GetDatabase()->Interrupt();
+}
+
+void TProgramRun::EndUnasked()
+{
+    FIsUnasked = true;
+    PrepareUnaskedEnd();
+    DropUnfinishedWork(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList()));
 }
 
 bool TProgramRun::ConfirmUnsavedScripts()

@@ -13,14 +13,21 @@ public:
     void Restore();
     /// False when the user cancels. What cannot be posted, committed or saved raises, and is still there.
     bool ConfirmClose();
+    /// The program is being ended from outside. Saves the scripts at once and stops running statements. It may be
+    /// called in the middle of their work, and any number of times.
+    void PrepareUnaskedEnd();
+    /// From now on ConfirmClose asks nothing: the scripts are saved, and other unfinished work is dropped.
+    void EndUnasked();
     /// Databases and extensions, once.
     void Remember();
 
 private:
     void ReopenScriptFiles();
+    bool ConfirmLosses();
     bool ConfirmUnsavedScripts();
     void RememberScriptFiles();
 
     TLumbraMainViewModel& FMain;
     bool FRestored = false;
+    bool FIsUnasked = false;
 };

@@ -216,6 +216,18 @@ void TLumbraSQLViewModel::SaveUntitled()
     SetSaved(true);
 }
 
+void TLumbraSQLViewModel::SaveUnasked()
+{
+    if (GetFileName().isEmpty())
+        return SaveUntitled();
+    if (FSaved)
+        return;
+    if (!FFile.WouldDamage(GetFileName()) && GuardOr(false, [this] { return Save(); }))
+        return;
+    FFile.SaveUntitled(FSQL);
+    SetSaved(true);
+}
+
 bool TLumbraSQLViewModel::CanClose()
 {
     if (GetFileName().isEmpty() ? !IsBlank() : !FSaved) {

@@ -6,6 +6,7 @@
 #include "lumbra/schema/Startup.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/run/Splash.h"
 #include "lumbra/shell/tools/Startup.h"
 #include "lumbra/sqlite/Startup.h"
@@ -29,9 +30,11 @@
 #include "lumbra/views/text/TextViewFactories.h"
 #include "lumbra/views/tree/MetadataAdapter.h"
 #include "lumbra/views/window/MainViewFactory.h"
+#include "platform/system/Termination.h"
 #include "platform/ui/LookAndFeel.h"
+#include "platform/ui/Modal.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QScopeGuard>
 
 namespace {
@@ -118,6 +121,23 @@ void TLumbraProgram::CreateMainWindow()
     TLogging::Log("before CreateServiceClasses");
     FMainViewModel = &FStartup.Keep(std::make_unique<TLumbraMainViewModel>(*FSettings, *FViews));
     FMainForm = CheckedCast<TForm>(&FStartup.Keep(FViews->CreateView(*FMainViewModel)));
+}
+
+int TLumbraProgram::Run() const
+{
+    TProgramRun& run = FMainViewModel->ProgramRun();
+    const TTermination termination([&run] { run.PrepareUnaskedEnd(); });
+    FMainForm->show();
+    TLogging::Log("before Application.Run");
+    const int result = QApplication::exec();
+    if (termination.IsAsked() && FMainForm->isVisible()) {
+        // Nobody is there to answer a dialog, and the desktop waits only for a few seconds.
+        ModalHook().Redirect([](QDialog&) { return int(QDialog::Rejected); });
+        const auto restore = qScopeGuard([] { ModalHook().Restore(); });
+        run.EndUnasked();
+        FMainForm->Close();
+    }
+    return result;
 }
 
 void ReportFailure(const Exception& failure)

@@ -19,6 +19,8 @@ public:
     TLumbraMainViewModel& MainViewModel() const { return *FMainViewModel; }
     /// Showing it restores the last run; closing it ends the event loop.
     TForm& MainForm() const { return *FMainForm; }
+    /// Shows the window until the user closes it, or until the process is asked to end: by a logout, for example.
+    int Run() const;
 
 private:
     void StartRooms();

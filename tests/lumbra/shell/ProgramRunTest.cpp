@@ -1,3 +1,4 @@
+#include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
 #include "platform/rtl/Streams.h"
@@ -206,4 +207,30 @@ TEST_F(ProgramRun, AnEditedRowIsStoredOnlyAfterApply)
         EXPECT_EQ(Close(), closes) << answer;
         EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre(stored)) << answer;
     }
+}
+
+TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfDone)
+{
+    Start();
+    const QString file = MakeFile("shop.db", "create table t(a); insert into t values ('old')");
+    Open(file);
+    Tab().SetSQL("select 'untitled'");
+    Main->OpenRecentSQLScript(nullptr, Folder.Write("named.sql", "select 'named'"));
+    Tab().SetSQL("select 'changed'");
+    Main->OpenRecentSQLScript(nullptr, Folder.Write("odd.sql", "select '\xff\xfe\xfd'"));
+    Tab().SetSQL("select 'odd'");
+    RunSQL("begin; insert into t values ('unfinished')");
+    RunSQL("select a from t");
+    Tab().Rows().Edit();
+    Tab().Rows().FieldByName("a").SetAsString("typed");
+
+    Main->ProgramRun().PrepareUnaskedEnd();
+    Main->ProgramRun().EndUnasked();
+    ASSERT_TRUE(Close());
+    Start();
+
+    EXPECT_THAT(Aliases(), ElementsAre("shop"));
+    EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"select 'untitled'", "select 'changed'", "select 'odd'"}));
+    EXPECT_EQ(Folder.Read("odd.sql"), "select '\xff\xfe\xfd'");
+    EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("old"));
 }

@@ -5,9 +5,12 @@
 #include "platform/system/ServiceManager.h"
 #include "platform/system/StopFlag.h"
 #include "platform/system/SystemError.h"
+#include "platform/system/Termination.h"
 #include "tests/support/Testing.h"
 
+#include <QCoreApplication>
 #include <QDir>
+#include <QEventLoop>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -152,6 +155,23 @@ TEST(StopFlag, SigtermWakesEveryWaitingThread)
     auto second = std::async(std::launch::async, [&] { return stop.Wait(24h * 365); });
     EndProcess(getpid(), TEndProcess::Ask);
     EXPECT_TRUE(first.get() && second.get() && stop.IsSet());
+}
+
+TEST(Termination, EndsNestedLoopsAndCallsAlsoWhenTheDisplayGoesFirst)
+{
+    int calls = 0;
+    const TTermination termination([&] { ++calls; });
+    // Qt's words, before it leaves through exit().
+    qWarning("The X11 connection broke (error 1). Did the X11 server die?");
+    EXPECT_EQ(calls, 1);
+    EXPECT_FALSE(termination.IsAsked());
+    QTimer::singleShot(0, [] {
+        EndProcess(getpid(), TEndProcess::Ask);
+        QEventLoop().exec();
+    });
+    QCoreApplication::exec();
+    EXPECT_TRUE(termination.IsAsked());
+    EXPECT_GT(calls, 1);
 }
 
 TEST(Launchers, AreValidWhateverTheirArgumentsHold)

@@ -46,6 +46,8 @@ public:
 
     /// Waits until it has done all that the last key or click set off, and is waiting for the next.
     void AwaitRest() const;
+    /// As a logout or a shutdown does.
+    void AskToEnd() { FProcess.terminate(); }
     /// Waits for its end: status 0, which under the sanitizers also means that they have found nothing.
     [[nodiscard]] testing::AssertionResult EndsWell();
 
