@@ -171,6 +171,8 @@ void TDLSQLiteDatabase::InternalOpen(TOpenMode mode)
     driver.sqlite3_progress_handler(GetHandle(), InstructionsPerProgress, ProgressCallback, this);
     if (driver.sqlite3drv_supports_profile())
         driver.sqlite3_profile(GetHandle(), ProfileCallback, this);
+    if (driver.sqlite3_commit_hook)
+        driver.sqlite3_commit_hook(GetHandle(), CommitCallback, this);
     Execute("pragma full_column_names = 0");
     Execute("pragma foreign_keys = ON");
     if (!IsValidSQL("savepoint test"))

@@ -390,6 +390,9 @@ private:
     void FinalizeWhenIdle(sqlite3_stmt* statement) noexcept;
     void FinalizeOrphans() noexcept;
 
+    static int CommitCallback(void* self) noexcept;
+    bool MayHaveWritten(const TOpenSchema& schema) const;
+    void CheckInPlace(const TOpenSchema& schema) const;
     void CheckNoTransaction() const;
     void EndTransaction(const QString& sql);
     const TOpenSchema* FindSchema(const QString& name) const;

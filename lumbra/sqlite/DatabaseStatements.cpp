@@ -223,6 +223,10 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
         ResetHandles();
     if (FCallbackFailure)
         std::rethrow_exception(std::exchange(FCallbackFailure, nullptr));
+    if (result == SQLITE_READONLY) {
+        for (const TOpenSchema& schema : std::as_const(FDatabases))
+            CheckInPlace(schema);
+    }
     throw CreateError(message, result, handle.CurrentStatement());
 }
 

@@ -39,6 +39,44 @@ void TDLSQLiteDatabase::RunInSavepoint(const std::function<void()>& work, TOnFai
     Execute(keep);
 }
 
+/// True turns the commit into a rollback.
+int TDLSQLiteDatabase::CommitCallback(void* self) noexcept
+{
+    auto& database = *static_cast<TDLSQLiteDatabase*>(self);
+    try {
+        for (const TOpenSchema& schema : std::as_const(database.FDatabases)) {
+            if (database.MayHaveWritten(schema))
+                database.CheckInPlace(schema);
+        }
+        return false;
+    } catch (...) {
+        database.FCallbackFailure = std::current_exception();
+        return true;
+    }
+}
+
+bool TDLSQLiteDatabase::MayHaveWritten(const TOpenSchema& schema) const
+{
+    return !FSQLite3Driver->sqlite3_txn_state ||
+           FSQLite3Driver->sqlite3_txn_state(GetHandle(), schema.Name.toUtf8().constData()) == SQLITE_TXN_WRITE;
+}
+
+/// A restore or a sync program puts another file in the place of ours, which then has no name any more. With a journal
+/// SQLite refuses to write there; in WAL mode it would report a success, and all that is written would be lost.
+void TDLSQLiteDatabase::CheckInPlace(const TOpenSchema& schema) const
+{
+    int hasMoved = 0;
+    if (!schema.FileName.isEmpty() && FSQLite3Driver->sqlite3_file_control)
+        FSQLite3Driver->sqlite3_file_control(GetHandle(), schema.Name.toUtf8().constData(), SQLITE_FCNTL_HAS_MOVED,
+                                             &hasMoved);
+    if (hasMoved)
+        throw CreateError(
+            Localize("The file %s has been replaced, moved or deleted since it was opened, so nothing was "
+                     "written. Close the database and open it again to go on.",
+                     schema.FileName),
+            SQLITE_READONLY);
+}
+
 void TDLSQLiteDatabase::CheckNoTransaction() const
 {
     if (GetInTransaction())

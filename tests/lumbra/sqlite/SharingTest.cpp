@@ -122,6 +122,26 @@ TEST(OtherPrograms, ALockedFileIsCheckedLaterInsteadOfWaitedFor)
     EXPECT_TRUE(WaitUntil([&] { return unwatched.GetDataVersion() != before; }));
 }
 
+TEST(OtherPrograms, NothingIsWrittenToAFileThatAnotherHasReplaced)
+{
+    const std::tuple<const char*, TSQLite3Driver*> cases[] = {
+        {"wal", SystemDriver()}, {"delete", SystemDriver()}, {"wal", CipherDriver()}};
+    for (const auto& [journal, driver] : cases) {
+        TTestDatabase db(Format("pragma journal_mode = %s; create table t(a); insert into t values (1)", journal),
+                         driver);
+        TOpenTable table(db, "t");
+        EditRow(table, {{"a", 2}});
+        db.Shell("vacuum into '" + db.Path("copy.db") + '\'');
+        ASSERT_EQ(rename(qPrintable(db.Path("copy.db")), qPrintable(db.Path())), 0);
+
+        const QString message = RaisedMessage([&] { EditRow(table, {{"a", 3}}); });
+        EXPECT_TRUE(message.contains("has been replaced, moved or deleted since it was opened")) << message;
+        EXPECT_EQ(table.GetState(), dsEdit);
+        EXPECT_NE(RaisedMessage([&] { db->Execute("begin; insert into t values (4); commit"); }), QString());
+        table.Cancel();
+    }
+}
+
 TEST(OtherPrograms, OpeningAndWritingWaitForThemAndNothingIsLost)
 {
     TTestDatabase db("create table t(who, n)");
