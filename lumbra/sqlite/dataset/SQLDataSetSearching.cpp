@@ -66,20 +66,26 @@ std::optional<qint64> TDLSQLDataSet::Search(const TSearch& search)
     return position;
 }
 
-/// Makes the store hold the row that the search has found; false when it holds another there all the same.
+/// Makes the store hold the row that the search has found; false when it is gone, or another is there all the same.
 bool TDLSQLDataSet::BringIntoWindow(qint64& position, const TSearch& search, const TRecordTest& isWanted)
 {
+    // After changes by others, the rows that are loaded may be numbered from another mark than the search has used. It
+    // then finds them as they are numbered now. Sorted rows drop out while they are loaded.
+    constexpr int MostSearches = 3;
     const auto isThere = [&] {
         TDLRecData* record = GetStore()->GetItems(position);
         return record && isWanted(*record);
     };
-    if (isThere())
-        return true;
-    // The window is older than the search, or sorted rows before this one have dropped out while it was loaded.
-    if (FSortedRows)
-        position = Search(search).value_or(position);
-    GetStore()->LoadWindow(position);
-    GetStore()->RecordUpdated();
+    for (int searches = 0; searches < MostSearches && !isThere(); ++searches) {
+        if (searches > 0 || FSortedRows) {
+            const std::optional<qint64> found = Search(search);
+            if (!found)
+                return false;
+            position = *found;
+        }
+        GetStore()->LoadWindow(position);
+        GetStore()->RecordUpdated();
+    }
     return isThere();
 }
 

@@ -1,6 +1,7 @@
 #include "platform/rtl/Streams.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
+#include <QRandomGenerator>
 #include <QThread>
 
 namespace {
@@ -257,6 +258,35 @@ TEST(Table, AGuessedCountNeverCutsAWalkShort)
     while (!table.Eof())
         table.MoveBy(2000);
     EXPECT_EQ(Text(table, "id"), "73000");
+}
+
+TEST(Table, RowsAreFoundByTheirBookmarksAlsoWhileTheirNumbersAreGuessed)
+{
+    TTestDatabase db("pragma journal_mode = wal");
+    QRandomGenerator random(1);
+    for (int round = 0; round < 40; ++round) {
+        db->Execute("drop table if exists t;" + NumberedTable(3000));
+        TOpenTable table(db, "t");
+        table.Last();
+        table.First();
+        QStringList ids;
+        QList<TBookmark> bookmarks;
+        for (qint64 row = random.bounded(1500); row < 3000; row += 1 + random.bounded(1000)) {
+            table.SetRecNo(row + 1);
+            ids.append(Text(table, "id"));
+            bookmarks.append(table.GetBookmark());
+        }
+        const int gone = 1 + random.bounded(3000);
+        db.Shell(Format("delete from t where id = %d", gone));
+        table.RunInSavepoint([&] {
+            for (qsizetype row = 0; row < ids.size(); ++row) {
+                ASSERT_EQ(table.TryGotoBookmark(bookmarks[row]), ids[row] != QString::number(gone))
+                    << ids.join(u' ') << ": " << ids[row] << ", without " << gone;
+                if (ids[row] != QString::number(gone))
+                    table.Delete();
+            }
+        });
+    }
 }
 
 TEST(Table, AWalkSeesEveryRowOnceWhileRowsBehindItGo)
