@@ -116,8 +116,10 @@ void TObjectCommands::ReindexTables(TDLSQLiteMetadata& metadata)
 void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> tables = SelectedTables();
-    if (tables.isEmpty() || !Confirm(tables.size() > 1 ? Localize("Delete all records in selected tables?")
-                                                       : Localize("Delete all records in table %s?", tables[0].Name)))
+    if (tables.isEmpty() ||
+        !Confirm(tables.size() > 1 ? Localize("Delete all records in selected tables?")
+                                   : Localize("Delete all records in table %s?", tables[0].Name)) ||
+        !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         return;
     TDLSQLiteDatabase& database = *metadata.GetDatabase();
     RunBreathing(database, [&] {
@@ -129,7 +131,8 @@ void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 void TObjectCommands::DeleteObjects(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> objects = SelectedObjects();
-    if (!objects.isEmpty() && Confirm(DeleteQuestion(objects)))
+    if (!objects.isEmpty() && Confirm(DeleteQuestion(objects)) &&
+        ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         RunBreathing(*metadata.GetDatabase(), [&] { DropObjects(*metadata.GetDatabase(), objects); });
 }
 

@@ -87,6 +87,23 @@ TEST_F(DataTab, AnEditedRowIsAskedAboutBeforeAScriptAltersATable)
     EXPECT_THAT(RunShell(File, "select b from t;"), ElementsAre("typed"));
 }
 
+TEST_F(DataTab, ATypedRowIsSettledBeforeItsTableIsEmptiedOrDeleted)
+{
+    Open("create table t(a); insert into t values (1)");
+    for (const char* action : {"acEmptyTable", "acDeleteItem_Menu"}) {
+        Rows().Append();
+        Field("a").SetAsString("typed");
+        const TDialogDriver user({Pressing("Yes"), Pressing("Cancel"), Pressing("Yes"), Pressing("Do not apply")});
+        Program.Trigger(action);
+        EXPECT_TRUE(Rows().IsEditing());
+        Program.Trigger(action);
+        ProcessEvents();
+        EXPECT_FALSE(Rows().IsEditing());
+        EXPECT_THAT(RunShell(File, "select count(*) from sqlite_master where name = 't'"),
+                    ElementsAre(action == QByteArray("acEmptyTable") ? "1" : "0"));
+    }
+}
+
 TEST_F(DataTab, TextShowsValuesAsStoredAndFollowsTheRowsWithoutMovingTheCursor)
 {
     Program.Settings().SetShowRowid(false);
