@@ -12,12 +12,14 @@
 
 namespace {
 
-TRowKey RequireOldKey(TDLDataSet& dataSet)
+/// The row as it was before the edit in progress. It is found only while these fields still hold what they showed.
+TRowKey RequireOldRow(TDLDataSet& dataSet, const QList<const TField*>& fields)
 {
-    TRowKey key = OldKeyOf(dataSet);
-    if (key.Columns.isEmpty())
+    const auto* statement = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    TRowKey row = statement ? statement->GetRowAsShown(fields) : OldKeyOf(dataSet);
+    if (row.Columns.isEmpty())
         throw Exception(Localize("Cannot update a read-only dataset"));
-    return key;
+    return row;
 }
 
 } // namespace
@@ -111,26 +113,28 @@ TRowChange TDLSQLiteDatabase::PerformInsert(TDLSQLDataSet& dataSet, const QStrin
 
 std::optional<TRowChange> TDLSQLiteDatabase::PerformUpdate(TDLDataSet& dataSet, const QString& tableName)
 {
-    const TRowKey key = RequireOldKey(dataSet);
+    QList<const TField*> written;
     QStringList assignments;
     QVariantList values;
     for (const TField* field : dataSet.GetFields()) {
         if (field->GetFieldKind() == fkData && dataSet.GetActiveRecData()->GetModified(*field)) {
+            written.append(field);
             assignments.append(QuoteName(FieldOriginName(*field)) + " = ?");
             values.append(FieldToParam(*field));
         }
     }
+    const TRowKey row = RequireOldRow(dataSet, written);
     if (assignments.isEmpty())
         return std::nullopt;
     return ChangeRow(
-        Format("update %s set %s %s", QuoteTableName(tableName), assignments.join(u", "), key.WhereClause()),
-        values + key.Values);
+        Format("update %s set %s %s", QuoteTableName(tableName), assignments.join(u", "), row.WhereClause()),
+        values + row.Values);
 }
 
 TRowChange TDLSQLiteDatabase::PerformDelete(TDLDataSet& dataSet, const QString& tableName)
 {
-    const TRowKey key = RequireOldKey(dataSet);
-    return ChangeRow(Format("delete from %s %s", QuoteTableName(tableName), key.WhereClause()), key.Values);
+    const TRowKey row = RequireOldRow(dataSet, {dataSet.GetFields().begin(), dataSet.GetFields().end()});
+    return ChangeRow(Format("delete from %s %s", QuoteTableName(tableName), row.WhereClause()), row.Values);
 }
 
 QString TDLSQLiteDatabase::GetKeyWhereClause(TDLDataSet& dataSet)

@@ -8,6 +8,8 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QScopedValueRollback>
+
 TDataSet::TDataSet(QObject* owner)
     : TComponent(owner), FWindow({.Create = [this] { return AllocRecordBuffer(); },
                                   .Read = [this](TRecordBuffer& buffer, qint64 i) { return ReadRecord(buffer, i); }})
@@ -41,6 +43,8 @@ void TDataSet::OpenCursor()
 {
     Assert(!FCursorOpen, "The dataset is already being opened");
     FCursorOpen = true;
+    if (!FRefreshing)
+        ++FArrangement;
     FDefaultFields = GetFieldCount() == 0;
     try {
         InternalOpen();
@@ -100,7 +104,10 @@ void TDataSet::Refresh()
 {
     Fire(BeforeRefresh);
     CheckBrowseMode();
-    InternalRefresh();
+    {
+        const QScopedValueRollback refreshing(FRefreshing, true);
+        InternalRefresh();
+    }
     Resync();
     Fire(AfterRefresh);
 }

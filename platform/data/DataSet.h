@@ -127,6 +127,9 @@ public:
     void CheckBrowseMode();
     /// Reads the rows anew from where they come from.
     void Refresh();
+    /// Another number once the rows are no longer those that the user saw, but for what a refresh brings: after an
+    /// opening, an insert, a post, a deletion, another filter or another order.
+    qint64 GetArrangement() const { return FArrangement; }
 
     // Fields
     TFields& GetFields() { return FFields; }
@@ -158,7 +161,8 @@ public:
     void Last();
     void Next() { MoveBy(1); }
     void Prior() { MoveBy(-1); }
-    /// Answers the distance really gone.
+    /// Answers the distance really gone. During an edit it counts the rows as they are on show, wherever the post puts
+    /// the edited one.
     qint64 MoveBy(qint64 distance);
     /// Provisional, and then too high rather than too low, while ValidRecordCount is false.
     virtual qint64 GetRecordCount() const = 0;
@@ -183,7 +187,9 @@ public:
     void GotoBookmark(const TBookmark& bookmark);
     /// Stays, and answers false, when the record is gone.
     bool TryGotoBookmark(const TBookmark& bookmark);
-    bool BookmarkValid(const TBookmark& bookmark);
+    bool BookmarkValid(const TBookmark& bookmark) { return IndexOf(bookmark).has_value(); }
+    /// Where its record stands now; none when that is gone. The cursor stays.
+    std::optional<qint64> IndexOf(const TBookmark& bookmark);
     /// Asks the source itself about the current record, which somebody else may have deleted.
     virtual bool RecordStillExists() { return true; }
     virtual int CompareBookmarks(const TBookmark& first, const TBookmark& second) const = 0;
@@ -311,6 +317,8 @@ protected:
     void CalculateFields(TRecordBuffer& record);
     /// Raises unless a field may be written now.
     void CheckFieldsWritable() const;
+    /// To be called when the rows have got another order or another filter without being opened anew.
+    void RowsRearranged() { ++FArrangement; }
     /// To be called when a value of the active record was written past SetFieldData.
     void FieldChanged(TField& field);
 
@@ -329,6 +337,9 @@ private:
     void ReleaseCursor();
     bool ReadRecord(TRecordBuffer& buffer, qint64 index);
     void ReloadWindow(qint64 index, int slot);
+    std::optional<TRecordPage> ReadWay(qint64 distance);
+    qint64 GoAlong(const TRecordPage& way, qint64 distance);
+    qint64 MoveFromHere(qint64 distance);
     void BeginScroll();
     void EndScroll();
     void ResetEnds();
@@ -354,6 +365,8 @@ private:
     TDataSetState FStateWhenDisabled = dsInactive;
     TDataEvent FEnableEvent = deDataSetChange;
 
+    qint64 FArrangement = 0;
+    bool FRefreshing = false;
     bool FCursorOpen = false;
     bool FDefaultFields = false;
     bool FAutoCalcFields = true;

@@ -104,6 +104,7 @@ void TDataSet::BeginInsert(TBookmarkFlag place)
     record->SetBookmarkFlag(atEnd ? bfEOF : bfInserted);
     try {
         FWindow.Insert(index, std::move(record));
+        ++FArrangement;
         FBof = false;
         FEof = atEnd;
         SetState(dsInsert);
@@ -194,6 +195,7 @@ void TDataSet::ResumeBrowsing(qint64 index)
     const bool stateChanges = std::exchange(FState, dsBrowse) != dsBrowse;
     FModified = false;
     FOldBuffer.reset();
+    ++FArrangement;
 
     std::exception_ptr failure;
     try {

@@ -2,6 +2,7 @@
 
 #include "platform/rtl/Localize.h"
 
+#include <algorithm>
 #include <limits>
 
 bool TDataSet::ReadRecord(TRecordBuffer& buffer, qint64 index)
@@ -79,23 +80,59 @@ void TDataSet::Last()
     EndScroll();
 }
 
+/// The records that a move passes, in its order and as they are on show. Nothing for a way too long to remember.
+std::optional<TRecordPage> TDataSet::ReadWay(qint64 distance)
+{
+    constexpr qint64 LongestWay = 1024;
+    if (std::abs(distance) > LongestWay)
+        return std::nullopt;
+    // A row that is being inserted stands before the stored one of the same index.
+    const qint64 next = GetRecordIndex() + (FState == dsInsert ? 0 : 1);
+    const qint64 first = distance > 0 ? next : std::max<qint64>(GetRecordIndex() + distance, 0);
+    TRecordPage way = ReadPage(first, int(distance > 0 ? distance : GetRecordIndex() - first));
+    if (distance < 0)
+        std::ranges::reverse(way);
+    return way;
+}
+
 qint64 TDataSet::MoveBy(qint64 distance)
 {
+    if (IsEditing())
+        UpdateRecord();
+    // The post may put the record elsewhere, or take it out of the rows, but the user means the way on show.
+    const std::optional<TRecordPage> way = GetModified() ? ReadWay(distance) : std::nullopt;
     CheckBrowseMode();
     if (distance == 0 || (distance > 0 ? FEof : FBof))
         return 0;
     FireBefore(BeforeScroll);
+    const qint64 gone = way ? GoAlong(*way, distance) : MoveFromHere(distance);
+    EndScroll();
+    return gone;
+}
 
+qint64 TDataSet::GoAlong(const TRecordPage& way, qint64 distance)
+{
+    if (way.empty()) {
+        FBof = distance < 0;
+        FEof = distance > 0;
+        return 0;
+    }
+    const std::optional<qint64> target = FindBookmark(way.back()->GetBookmark());
+    if (!target || !FWindow.MoveTo(*target))
+        return MoveFromHere(distance);
+    ResetEnds();
+    return distance > 0 ? std::ssize(way) : -std::ssize(way);
+}
+
+qint64 TDataSet::MoveFromHere(qint64 distance)
+{
     const qint64 start = GetRecordIndex();
     const bool arrived = FWindow.MoveTo(start + std::min(distance, std::numeric_limits<qint64>::max() - start));
     if (!arrived && distance != 1)
         FWindow.MoveTo(distance < 0 ? 0 : InternalLast());
     FBof = !arrived && distance < 0;
     FEof = !arrived && distance > 0;
-
-    const qint64 gone = GetRecordIndex() - start;
-    EndScroll();
-    return gone;
+    return GetRecordIndex() - start;
 }
 
 bool TDataSet::MoveToRecord(qint64 index)
@@ -143,9 +180,9 @@ void TDataSet::GotoBookmark(const TBookmark& bookmark)
         throw EBookmarkError(Localize("Bookmark not found"));
 }
 
-bool TDataSet::BookmarkValid(const TBookmark& bookmark)
+std::optional<qint64> TDataSet::IndexOf(const TBookmark& bookmark)
 {
-    return GetActive() && !bookmark.isEmpty() && FindBookmark(bookmark).has_value();
+    return GetActive() && !bookmark.isEmpty() ? FindBookmark(bookmark) : std::nullopt;
 }
 
 std::optional<qint64> TDataSet::FindRecord(const TRecordKey& key)

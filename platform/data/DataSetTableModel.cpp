@@ -206,12 +206,19 @@ TBookmark TDataSetTableModel::GetBookmark(int row) const
 QList<TBookmark> TDataSetTableModel::GetBookmarks(int first, int count) const
 {
     QList<TBookmark> bookmarks;
+    VisitRecords(first, count, [&](const TRecordBuffer& record) { bookmarks.append(record.GetBookmark()); });
+    return bookmarks;
+}
+
+void TDataSetTableModel::VisitRecords(int first, int count,
+                                      const std::function<void(const TRecordBuffer&)>& visit) const
+{
     TDataSet* dataSet = GetOpenDataSet();
     TPage aside{};
     for (int row = first; dataSet && row - first < count; ++row) {
         if (row == dataSet->GetRecordIndex()) {
-            if (dataSet->GetState() != dsInsert)
-                bookmarks.append(dataSet->GetBookmark());
+            if (const TRecordBuffer* record = dataSet->GetState() == dsInsert ? nullptr : dataSet->GetOldRecord())
+                visit(*record);
             continue;
         }
         const qint64 index = StoredIndex(*dataSet, row);
@@ -223,9 +230,8 @@ QList<TBookmark> TDataSetTableModel::GetBookmarks(int first, int count) const
         const TRecordBuffer* record = (page ? *page : aside).Find(index);
         if (!record)
             break;
-        bookmarks.append(record->GetBookmark());
+        visit(*record);
     }
-    return bookmarks;
 }
 
 const TRecordBuffer* TDataSetTableModel::TPage::Find(qint64 index) const

@@ -36,8 +36,11 @@ public:
 
     /// Of the record shown in a row; empty when that cannot be read now, or is being inserted.
     TBookmark GetBookmark(int row) const;
-    /// Of the records in these rows, as far as they exist, without one that is being inserted. Those on show come
-    /// from their pages, and no page is given up for the others. Raises when rows cannot be read.
+    /// Shows the records in these rows to `visit`, as far as they exist, without one that is being inserted; one that
+    /// is being edited as it was before. Those on show come from their pages, and no page is given up for the others.
+    /// Raises when rows cannot be read.
+    void VisitRecords(int first, int count, const std::function<void(const TRecordBuffer&)>& visit) const;
+    /// Of the same records.
     QList<TBookmark> GetBookmarks(int first, int count) const;
     /// Ends an edit elsewhere and moves the cursor to the record shown in a row, which may have another number
     /// afterwards. False when the row shows none; raises EBookmarkError when the record is gone.

@@ -125,6 +125,12 @@ int TDLBufferedEditableData::CompareBookmarks(const TBookmark& first, const TBoo
     return a->UpdateCount == b->UpdateCount ? CompareCardinal(a->RecNo, b->RecNo) : CompareThreeWay(a->Key, b->Key);
 }
 
+std::unique_ptr<TDLRecData> TDLBufferedEditableData::ReadKey(const TBookmark& bookmark) const
+{
+    const std::optional<TBookmarkRec> mark = TBookmarkRec::Read(bookmark);
+    return mark ? ReadKeyValue(GetDataSet(), mark->Key) : nullptr;
+}
+
 std::optional<qint64> TDLBufferedEditableData::GetBookmarkIndex(const TBookmark& bookmark)
 {
     const std::optional<TBookmarkRec> mark = TBookmarkRec::Read(bookmark);

@@ -14,6 +14,8 @@ public:
     void RecordUpdated() override;
     std::optional<qint64> GetBookmarkIndex(const TBookmark& bookmark) override;
     int CompareBookmarks(const TBookmark& first, const TBookmark& second) const override;
+    /// A record that has nothing but the key of a bookmark; null for bytes that are none.
+    std::unique_ptr<TDLRecData> ReadKey(const TBookmark& bookmark) const;
 
 protected:
     std::unique_ptr<TBookmarkData> CreateBookmarkData() const override;

@@ -294,6 +294,7 @@ void TDLDataSet::Sort(const TField& field, Qt::SortOrder order)
 void TDLDataSet::RecordsReordered()
 {
     Assert(!IsEditing(), "The rows were reordered during an edit");
+    RowsRearranged();
     const TControlsDisabled disabled(*this);
     FRecs->RecordUpdated();
     ApplyFilter();

@@ -15,22 +15,27 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
         return;
     const TWaitCursor waitCursor;
     rows->CheckBrowseMode();
-    const QList<TBookmark> bookmarks = grid.GetSelectedBookmarks();
+    const QList<TShownRow> selected = grid.GetShownSelection();
     QList<TField*> fields = grid.GetSelectedFields();
     if (fields.isEmpty())
         fields.append(grid.GetSelectedField());
     fields.removeIf([](const TField* field) { return !field || TDLRecData::IsRowIndexField(*field); });
-    if (bookmarks.isEmpty() || fields.isEmpty())
+    if (selected.isEmpty() || fields.isEmpty())
         return;
 
     const QString text = value.toString();
     const std::optional<QVariant> literal = VarIsNull(value) ? std::optional(QVariant()) : TryReadLiteral(text);
-    TWriteProgress progress(*rows, Localize("Updating..."), bookmarks.size());
+    TWriteProgress progress(*rows, Localize("Updating..."), selected.size());
     const TControlsDisabled disabled(*rows);
     rows->RunInSavepoint([&] {
-        for (const TBookmark& bookmark : bookmarks) {
+        // Before the first is written: a trigger may then change the others.
+        for (const TShownRow& row : selected) {
+            progress.CheckStopped();
+            rows->CheckUnchanged(row, fields);
+        }
+        for (const TShownRow& row : selected) {
             progress.NextRow();
-            rows->GotoBookmark(bookmark);
+            rows->GotoBookmark(row.Bookmark);
             rows->Edit();
             for (TField* field : std::as_const(fields)) {
                 // A blob that would have to be fetched has no say in what replaces it.

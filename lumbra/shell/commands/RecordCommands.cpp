@@ -158,6 +158,7 @@ void TRecordCommands::AnswerWithRows(const QString& actionName, std::function<vo
 
 void TRecordCommands::SetCellsToValue(TZentDBGrid& grid)
 {
+    const TSelectionHold selection(grid);
     const QString key = "LastSetCellValue";
     const QString last = FMain.Settings().GetValues(key);
     QString text = last;

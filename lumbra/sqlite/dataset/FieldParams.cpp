@@ -27,10 +27,18 @@ QString TRowKey::WhereClause() const
         clause += index == 0 ? u"where " : u" and ";
         clause += QuoteName(Columns[index]);
         clause += VarIsNull(Values[index]) ? u" is ?" : u" = ?";
-        if (!Collations.isEmpty())
-            clause += " collate " + QuoteName(Collations[index]);
+        if (const QString collation = Collations.value(index); !collation.isEmpty())
+            clause += " collate " + QuoteName(collation);
     }
     return clause;
+}
+
+void TRowKey::Require(const QString& column, const QVariant& value)
+{
+    Collations.resize(Columns.size());
+    Collations.append("BINARY");
+    Columns.append(column);
+    Values.append(value);
 }
 
 QVariant ValueToParam(TFieldType type, const QVariant& value, const TStorageOptions& options)

@@ -13,10 +13,12 @@ class TField;
 struct TRowKey {
     /// "where" and one comparison for each column, which finds NULL too; empty without columns.
     QString WhereClause() const;
+    /// Also asks for exactly this value in that column.
+    void Require(const QString& column, const QVariant& value);
 
     QStringList Columns;
     QVariantList Values;
-    /// By which the columns are compared; none means their own.
+    /// By which the columns are compared; an empty or missing one means the column's own.
     QStringList Collations = {};
 };
 

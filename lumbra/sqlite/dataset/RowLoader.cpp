@@ -5,15 +5,9 @@
 #include "lumbra/sqlite/dataset/SQLiteRecData.h"
 #include "lumbra/sqlite/statements/SQLHandle.h"
 
-namespace {
-
-constexpr qsizetype LargestSmallBlob = 255;
-
-} // namespace
-
 void TRowLoader::Add(int column, const TField& field, TBlobLoading blobs)
 {
-    qsizetype largest = LargestSmallBlob;
+    qsizetype largest = TDLSQLiteRecData::LargestSmallBlob;
     if (blobs == TBlobLoading::Whole || field.GetDataType() == ftGuid)
         largest = std::numeric_limits<qsizetype>::max();
     else if (BinaryFieldTypes.Contains(field.GetDataType()))

@@ -8,6 +8,7 @@
 #include "lumbra/sqlite/dataset/SortedRows.h"
 
 struct TRowKey;
+struct TShownRow;
 
 /// The rows of one SQLite statement, a window of them at a time. A plain SELECT of one table also carries the
 /// row id as a hidden field, and can be edited: each post is one statement, in no transaction of its own.
@@ -72,6 +73,8 @@ public:
     bool GetRunsOnce() const { return GetActive() && FRunsOnce; }
     /// The connection's RunInSavepoint for work on these rows. A pending edit is posted first and so stays out of it.
     /// After a failure the edit in progress is cancelled, and the rows are read anew once the savepoint has ended.
+    /// Nobody else can write meanwhile, so `work` may compare all rows before it changes the first; posts and deletes
+    /// then go by the key alone.
     void RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure = TOnFailure::RollBack);
 
     /// The last read was interrupted: the rows seem to end where it stopped.
@@ -120,6 +123,16 @@ public:
     bool RequestFullData(const TField& field) override;
     bool RecordStillExists() override;
     bool CanReloadField(const TField& field) const override;
+
+    /// For TShownRow.
+    QList<size_t> GetDigests(const TRecordBuffer& record) const;
+    /// The row as it is stored now; none when it is gone. A row of a view is known by its values alone, so one that is
+    /// gone has perhaps been changed, which raises.
+    std::optional<TShownRow> ReadAsStored(const TBookmark& bookmark);
+    /// Raises unless the row is there, and these fields hold what they showed.
+    void CheckUnchanged(const TShownRow& row, const QList<TField*>& fields);
+    /// The current row as it was before editing: its key, and what these fields showed. Others may have written since.
+    TRowKey GetRowAsShown(const QList<const TField*>& fields) const;
 
 protected:
     /// Runs all statements of SQLStr without opening, and without parameters.
@@ -222,12 +235,16 @@ private:
     bool HasAmbiguousKey() const;
     void CheckRowCanBeNamed();
     void CheckRowIDStillHolds();
+    void CheckViewHasRow();
+    [[noreturn]] void FailUnwritten(const QList<const TField*>& fields, const QString& refusal);
+    void RequireShownValues(TRowKey& row, const QList<const TField*>& fields) const;
     bool RowExists(const TRowKey& key);
     void DropMisplacedRows();
     void NoteRowRemoved(const QVariantList& key, qint64 position);
     void NoteOwnChange(const TRowChange& change);
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;
+    QList<const TField*> GetModifiedFields() const;
     bool ReadBack(const QList<const TField*>& fields, const TRowKey& key, TBlobLoading blobs);
 
     TDLSQLiteDatabase* FDatabase = nullptr;
@@ -275,6 +292,8 @@ private:
     bool FCounted = false;
     bool FAborted = false;
     bool FReading = false;
+    /// The rows are worked on in a savepoint, which shuts other writers out.
+    bool FInSavepoint = false;
     bool FReloading = false;
     bool FReloadRefused = false;
     std::exception_ptr FReadFailure;

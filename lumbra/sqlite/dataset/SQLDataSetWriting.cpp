@@ -1,11 +1,15 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/core/dataset/BufferedEditableData.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/dataset/ShownRow.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 #include "platform/rtl/Variants.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -16,12 +20,24 @@ EDatabaseError RecordNotFound()
     return EDatabaseError(Localize("Record not found"));
 }
 
+EDatabaseError RecordChanged()
+{
+    return EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written. "
+                                   "Cancel the edit to see the record as it is now."));
+}
+
+EDatabaseError ViewRowChanged()
+{
+    return EDatabaseError(Localize("The record has been changed or deleted meanwhile, so nothing was written."));
+}
+
 } // namespace
 
 void TDLSQLDataSet::RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure)
 {
     CheckBrowseMode();
     try {
+        const QScopedValueRollback inSavepoint(FInSavepoint, true);
         FDatabase->RunInSavepoint(work, onFailure);
     } catch (...) {
         Guard([this] {
@@ -109,14 +125,16 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
 
 std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
 {
-    if (GetModified())
+    if (GetModified()) {
         CheckRowCanBeNamed();
+        CheckViewHasRow();
+    }
     const std::optional<TRowChange> change = FDatabase->PerformUpdate(*this, FInternalTableName);
     if (!change)
         return position;
     // The triggers of a view report no changes, whatever they have done.
     if (change->Changes == 0 && !FIsView)
-        throw RecordNotFound();
+        FailUnwritten(GetModifiedFields(), Localize("The database has refused to change the record."));
     NoteOwnChange(*change);
 
     return GuardOr(std::optional(position), [&]() -> std::optional<qint64> {
@@ -195,6 +213,7 @@ void TDLSQLDataSet::EraseRecord(qint64 position)
 {
     FValueReader.reset();
     CheckRowCanBeNamed();
+    CheckViewHasRow();
     const TRowChange change = FDatabase->PerformDelete(*this, FInternalTableName);
     // A row that was gone already, with its parent perhaps, is as good as deleted.
     if (change.Changes == 0 && !FIsView) {
@@ -203,7 +222,7 @@ void TDLSQLDataSet::EraseRecord(qint64 position)
         if (FTableShape.WithoutRowID && key.Values.contains(QVariant()))
             throw RecordNotFound();
         if (RowExists(key))
-            throw EDatabaseError(Localize("The database has refused to delete the record."));
+            FailUnwritten(GetColumnFields(), Localize("The database has refused to delete the record."));
     }
     NoteOwnChange(change);
     Guard([&] { NoteRowRemoved(OldKeyOf(*this).Values, position); });
@@ -237,16 +256,86 @@ void TDLSQLDataSet::CheckRowIDStillHolds()
         FDatabase->Execute("delete from " + FDatabase->QuoteTableName(FInternalTableName) + " where 0");
     if (FDatabase->GetSchemaVersionOf(GetSchema()) == FSchemaVersion)
         return;
-    const auto& old = static_cast<const TDLSQLiteRecData&>(*GetOldRecData());
     TRowKey values;
-    for (const TField* field : GetColumnFields()) {
-        if (old.GetFullData(*field)) {
-            values.Columns.append(FieldOriginName(*field));
-            values.Values.append(old.GetActualValue(*field));
-        }
-    }
+    RequireShownValues(values, GetColumnFields());
     if (!RowExists(values))
         throw RecordNotFound();
+}
+
+/// The key of a view's row is all that it shows, so a statement would pass over a row that others have changed, and
+/// the triggers that do its work could not tell.
+void TDLSQLDataSet::CheckViewHasRow()
+{
+    if (FIsView && !FInSavepoint && !RecordStillExists())
+        throw ViewRowChanged();
+}
+
+/// Says why a statement has found no row to write. What is held in memory is older than that.
+void TDLSQLDataSet::FailUnwritten(const QList<const TField*>& fields, const QString& refusal)
+{
+    GetStore()->Clear();
+    GetStore()->RecordUpdated();
+    FRetryTimer.start();
+    if (!RowExists(OldKeyOf(*this)))
+        throw RecordNotFound();
+    throw RowExists(GetRowAsShown(fields)) ? EDatabaseError(refusal) : RecordChanged();
+}
+
+void TDLSQLDataSet::RequireShownValues(TRowKey& row, const QList<const TField*>& fields) const
+{
+    // SQLite takes no condition of more terms.
+    constexpr qsizetype MostColumns = 900;
+    const auto& old = static_cast<const TDLSQLiteRecData&>(*GetOldRecData());
+    for (const TField* field : fields) {
+        const bool isColumn = field->GetFieldKind() == fkData && !field->GetOrigin().isNull();
+        if (isColumn && old.GetFullData(*field) && row.Columns.size() < MostColumns)
+            row.Require(FieldOriginName(*field), old.GetActualValue(*field));
+    }
+}
+
+TRowKey TDLSQLDataSet::GetRowAsShown(const QList<const TField*>& fields) const
+{
+    TRowKey row = OldKeyOf(*this);
+    if (!FInSavepoint && !FIsView && !row.Columns.isEmpty())
+        RequireShownValues(row, fields);
+    return row;
+}
+
+QList<size_t> TDLSQLDataSet::GetDigests(const TRecordBuffer& record) const
+{
+    QList<size_t> digests;
+    for (const TField* field : GetColumnFields())
+        digests.append(static_cast<const TDLSQLiteRecData&>(record).GetDigest(*field));
+    return digests;
+}
+
+std::optional<TShownRow> TDLSQLDataSet::ReadAsStored(const TBookmark& bookmark)
+{
+    Assert(!GetKeyFieldNames().isEmpty(), "Only rows with a key are found again");
+    const std::unique_ptr<TDLRecData> record = static_cast<TDLBufferedEditableData*>(GetStore())->ReadKey(bookmark);
+    if (!record)
+        return std::nullopt;
+    const TTempState reading(*this, dsCurValue, *record);
+    if (ReadBack(GetColumnFields(), KeyOf(*this), TBlobLoading::Deferred))
+        return TShownRow{bookmark, GetDigests(*record)};
+    if (FIsView)
+        throw ViewRowChanged();
+    return std::nullopt;
+}
+
+void TDLSQLDataSet::CheckUnchanged(const TShownRow& row, const QList<TField*>& fields)
+{
+    if (row.Values.isEmpty())
+        return;
+    const std::optional<TShownRow> stored = ReadAsStored(row.Bookmark);
+    if (!stored)
+        throw RecordNotFound();
+    const QList<const TField*> columns = GetColumnFields();
+    for (const TField* field : fields) {
+        const qsizetype column = columns.indexOf(field);
+        if (column >= 0 && row.Values.value(column) != stored->Values[column])
+            throw RecordChanged();
+    }
 }
 
 bool TDLSQLDataSet::RowExists(const TRowKey& key)
@@ -273,6 +362,13 @@ void TDLSQLDataSet::SetRowID(const QVariant& rowID)
         if (FTableShape.HoldsRowID(field->GetOrigin()))
             GetActiveRow()->LoadActualValue(*field, rowID);
     }
+}
+
+QList<const TField*> TDLSQLDataSet::GetModifiedFields() const
+{
+    QList<const TField*> fields = GetColumnFields();
+    fields.removeIf([this](const TField* field) { return !GetActiveRow()->GetModified(*field); });
+    return fields;
 }
 
 QList<const TField*> TDLSQLDataSet::GetColumnFields() const

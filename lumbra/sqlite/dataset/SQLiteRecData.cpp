@@ -92,6 +92,27 @@ QVariant TDLSQLiteRecData::GetActualValue(const TField& field) const
     return {};
 }
 
+size_t TDLSQLiteRecData::GetDigest(const TField& field) const
+{
+    const TStorageClass storage = GetStorageClass(field);
+    const QByteArrayView bytes = GetRawView(field);
+    switch (storage) {
+    case Null: return 0;
+    case Integer: return qHash(BytesToInt64(bytes), size_t(Integer));
+    case Float: {
+        const double number = BytesToDouble(bytes);
+        const bool isWhole = number >= -Int64Range && number < Int64Range && number == double(qint64(number));
+        return isWhole ? qHash(qint64(number), size_t(Integer)) : qHash(number, size_t(Float));
+    }
+    case Blob:
+        if (!GetFullData(field) || bytes.size() > LargestSmallBlob)
+            return size_t(Blob);
+        break;
+    case Text: break;
+    }
+    return qHashBits(bytes.data(), size_t(bytes.size()), size_t(storage));
+}
+
 void TDLSQLiteRecData::LoadActualValue(const TField& field, const QVariant& value)
 {
     const auto load = [&](const QByteArray& bytes, TStorageClass storage) {

@@ -12,6 +12,9 @@ class TDLSQLiteRecData : public TDLRecData {
 public:
     using TDLRecData::TDLRecData;
 
+    /// Up to this size a blob always comes with its row.
+    static constexpr qsizetype LargestSmallBlob = 255;
+
     /// The class in which a value of that field type is written.
     static TStorageClass DefaultStorageClass(TFieldType type);
     TStorageClass GetStorageClass(const TField& field) const;
@@ -27,6 +30,10 @@ public:
     void LoadText(const TField& field, QByteArrayView bytes);
     /// The stored value as text, with numbers in date fields shown as dates; empty for Null and for blobs.
     QString GetActualDisplayValue(const TField& field) const;
+
+    /// The same for equal values, in whatever form a number is held. Blobs that need not come with their row count as
+    /// equal.
+    size_t GetDigest(const TField& field) const;
 
     /// Where the row stood in its statement's result when it was read; -1 for a row that was typed.
     qint64 GetSourceRow() const { return FSourceRow; }

@@ -290,17 +290,12 @@ qint64 TZentDBGridDX::GetSelectedCount() const
 
 QList<int> TZentDBGridDX::GetSelectedRows() const
 {
-    QList<int> rows;
-    const TGridSelection selection = FView->GetSelectionOrCurrent();
-    for (const TGridRange range : selection.GetRows())
-        for (int row = range.First; row <= range.Last && row < FView->RowCount(); ++row)
-            rows.append(row);
-    return rows;
+    return FView->GetSelectionOrCurrent().ListRows(FView->RowCount());
 }
 
-QList<TBookmark> TZentDBGridDX::GetSelectedBookmarks() const
+QList<TShownRow> TZentDBGridDX::GetShownSelection() const
 {
-    return FData->GetBookmarks(FView->GetSelectionOrCurrent());
+    return FData->GetShownSelection();
 }
 
 QList<TField*> TZentDBGridDX::GetSelectedFields() const
@@ -311,6 +306,21 @@ QList<TField*> TZentDBGridDX::GetSelectedFields() const
         if (TField* field = FData->Model.GetField(column))
             fields.append(field);
     return fields;
+}
+
+TSelectionHold::TSelectionHold(TZentDBGridDX& grid) : FGrid(&grid)
+{
+    if (TDataSet* dataSet = grid.FData->GetOpenDataSet())
+        dataSet->CheckBrowseMode();
+    // "All" means the same afterwards, and takes long to list.
+    if (!grid.FView->GetSelection().IsAll())
+        grid.FData->HeldSelection = grid.GetShownSelection();
+}
+
+TSelectionHold::~TSelectionHold()
+{
+    if (FGrid)
+        FGrid->FData->HeldSelection.reset();
 }
 
 void TZentDBGridDX::SelectRows(const QList<int>& rows)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/grid/DeleteRows.h"
 #include "lumbra/ui/grid/GridColumn.h"
 #include "lumbra/ui/grid/columns/FilterCriteria.h"
@@ -15,7 +16,20 @@ class TCellPainter;
 class TColumnSizer;
 class TGridFilter;
 class TGridSorting;
+class TZentDBGridDX;
 class TZentGridDBDataController;
+
+/// While it lives, GetShownSelection of a grid answers what it did at first, whatever is read anew: for commands that
+/// ask the user something before they write. Lives on the stack, and may outlive the grid.
+class TSelectionHold {
+public:
+    explicit TSelectionHold(TZentDBGridDX& grid);
+    ~TSelectionHold();
+    Q_DISABLE_COPY_MOVE(TSelectionHold)
+
+private:
+    QPointer<TZentDBGridDX> FGrid;
+};
 
 /// A handler takes the key away by setting it to `Qt::Key_unknown`, and the character by setting it to 0.
 using TGridKeyEvent = TMethodOf<QObject*, QKeyCombination&>;
@@ -141,8 +155,8 @@ public:
     qint64 GetSelectedCount() const;
     /// Ascending, from 0.
     QList<int> GetSelectedRows() const;
-    /// Raises when a row cannot be read. A row that is being inserted has none.
-    QList<TBookmark> GetSelectedBookmarks() const;
+    /// The selected rows as they are on show, without one that is being inserted. Raises when a row cannot be read.
+    QList<TShownRow> GetShownSelection() const;
     /// Of the selected columns; none while whole rows are selected.
     QList<TField*> GetSelectedFields() const;
     /// The last of them becomes the current row.
@@ -188,6 +202,8 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    friend class TSelectionHold;
+
     template <class Value>
     void ChangeLook(Value& look, const Value& value)
     {

@@ -151,26 +151,34 @@ void TZentDBNavigator::ButtonClicked(TNavigatorButton button)
 {
     bool goOn = true;
     OnButtonClick(this, button, goOn);
-    if (!goOn || (button == nbDelete && !ConfirmDeletion(false)))
+    if (!goOn)
         return;
-    const TWaitCursor waitCursor;
-    if (TDataSet* dataSet = FLink->GetDataSet(); dataSet && dataSet->GetActive())
-        Act(button, *dataSet);
+    if (TDataSet* dataSet = FLink->GetDataSet(); dataSet && dataSet->GetActive()) {
+        if (button == nbDelete)
+            PromptDeleteRecord(*dataSet);
+        else
+            Act(button, *dataSet);
+    }
     UpdateButtons();
 }
 
 void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
 {
+    const TWaitCursor waitCursor;
     const auto move = [&](const std::function<void()>& work) {
         dataSet.CheckBrowseMode();
         RunStoppable(&dataSet, [&] { MoveOrStay(dataSet, work); });
     };
+    // Counted from where the post of an edit puts the record, the way would lead to another one.
+    const auto moveBy = [&](int rows) {
+        dataSet.IsEditing() ? void(dataSet.MoveBy(rows)) : move([&] { dataSet.MoveBy(rows); });
+    };
     switch (button) {
     case nbFirst: move([&] { dataSet.First(); }); break;
-    case nbPriorPage: move([&] { dataSet.MoveBy(-PageSize); }); break;
-    case nbPrior: move([&] { dataSet.Prior(); }); break;
-    case nbNext: move([&] { dataSet.Next(); }); break;
-    case nbNextPage: move([&] { dataSet.MoveBy(PageSize); }); break;
+    case nbPriorPage: moveBy(-PageSize); break;
+    case nbPrior: moveBy(-1); break;
+    case nbNext: moveBy(1); break;
+    case nbNextPage: moveBy(PageSize); break;
     case nbLast: move([&] { dataSet.Last(); }); break;
     case nbInsert: dataSet.Insert(); break;
     case nbAppend:
@@ -178,7 +186,7 @@ void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
         move([&] { dataSet.Last(); });
         dataSet.Append();
         break;
-    case nbDelete: dataSet.Delete(); break;
+    case nbDelete: break; // asks first
     case nbEdit: dataSet.Edit(); break;
     case nbPost: dataSet.Post(); break;
     case nbCancel: dataSet.Cancel(); break;

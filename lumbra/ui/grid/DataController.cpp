@@ -32,6 +32,7 @@ TZentGridDBDataController::TZentGridDBDataController(TGridView& view)
     };
     ConnectGuarded(&Model, &TDataSetTableModel::CurrentRowChanged, &Model,
                    [this](int row) { View.SetCurrentRow(row); });
+    ConnectGuarded(&View, &TGridView::SelectionChanged, &Model, [this] { FSelection.SelectionChanged(); });
     ConnectGuarded(&Model, &QAbstractItemModel::modelAboutToBeReset, &Model, [this] { View.SetCurrentRow(-1); });
 }
 
@@ -92,8 +93,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     case deRecordChange: return OnRecordChanged();
     default: return;
     }
-    if (!FMoving)
+    if (!FMoving && event == deDataSetScroll)
         View.SetSelection({});
+    else if (!FMoving)
+        FSelection.RowsChanged();
     OnRecordChanged();
 }
 
@@ -131,9 +134,11 @@ bool TZentGridDBDataController::GoToRow(int row)
     return arrived;
 }
 
-void TZentGridDBDataController::MoveBy(int rows)
+bool TZentGridDBDataController::MoveBy(int rows)
 {
-    Move([&](TDataSet& dataSet) { dataSet.MoveBy(rows); });
+    bool moved = false;
+    Move([&](TDataSet& dataSet) { moved = dataSet.MoveBy(rows) != 0; });
+    return moved;
 }
 
 void TZentGridDBDataController::First()
@@ -148,19 +153,51 @@ void TZentGridDBDataController::Last()
     Move(&TDataSet::Last);
 }
 
-QList<TBookmark> TZentGridDBDataController::GetBookmarks(const TGridSelection& selection) const
+void TZentGridDBDataController::VisitRecords(const TGridSelection& selection, const TVisitor& visit) const
 {
-    QList<TBookmark> bookmarks;
     const TDataSet* dataSet = GetOpenDataSet();
     if (!dataSet || dataSet->IsEmpty())
-        return bookmarks;
+        return;
     for (const TGridRange rows : selection.GetRows()) {
         const int count = rows.Last - rows.First + 1;
-        QList<TBookmark> found;
-        OnLongWork([&] { found = Model.GetBookmarks(rows.First, count); });
-        if (found.size() < count)
+        int found = 0;
+        OnLongWork([&] {
+            Model.VisitRecords(rows.First, count, [&](const TRecordBuffer& record) {
+                ++found;
+                visit(record);
+            });
+        });
+        if (found < count)
             CheckReadCompleted(*dataSet);
-        bookmarks += found;
     }
-    return bookmarks;
+}
+
+QList<TShownRow> TZentGridDBDataController::GetShownRows(const TGridSelection& selection) const
+{
+    QList<TShownRow> rows;
+    VisitRecords(selection, [&](const TRecordBuffer& record) {
+        // Whoever selects all of them means also those that he has not seen.
+        rows.append(selection.IsAll() ? TShownRow{record.GetBookmark()} : RememberRow(*GetOpenDataSet(), record));
+    });
+    return rows;
+}
+
+QList<TShownRow> TZentGridDBDataController::GetShownSelection() const
+{
+    if (HeldSelection)
+        return *HeldSelection;
+    return FSelection.GetRows().isEmpty() ? GetShownRows(View.GetSelectionOrCurrent()) : FSelection.GetRows();
+}
+
+void TZentGridDBDataController::SelectRows(const QList<TShownRow>& rows)
+{
+    TDataSet* dataSet = GetOpenDataSet();
+    if (!dataSet || !dataSet->TryGotoBookmark(rows.front().Bookmark))
+        return;
+    TGridSelection selection;
+    for (const TShownRow& row : rows) {
+        if (const std::optional<qint64> index = dataSet->IndexOf(row.Bookmark))
+            selection.AddRows({int(*index), int(*index)});
+    }
+    View.SetSelection(selection);
 }

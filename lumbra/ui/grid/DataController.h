@@ -1,11 +1,13 @@
 #pragma once
 
+#include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/grid/GridColumn.h"
+#include "lumbra/ui/grid/SelectionKeeper.h"
 #include "platform/data/DataSetTableModel.h"
 #include "platform/ui/grid/GridView.h"
 
 /// What the parts of a data grid share: its view, the model over its dataset, and its columns. It keeps the
-/// view's current row on the dataset's, and drops the selection whenever rows may have moved.
+/// view's current row on the dataset's, and the selection on the rows that were selected, or on none.
 /// The grid owns it; the moves raise what the dataset raises.
 class TZentGridDBDataController : public IGridCursor {
 public:
@@ -16,6 +18,8 @@ public:
     TDataSetTableModel Model;
     QList<TGridColumn> Columns;
     bool ReadOnly = false;
+    /// Stands for the selected rows while a command asks the user something.
+    std::optional<QList<TShownRow>> HeldSelection;
 
     /// The dataset was opened, closed, exchanged or worked on unseen: its fields may be others.
     TMethodOf<> OnDataSetChanged;
@@ -39,21 +43,30 @@ public:
     bool Edit();
 
     bool GoToRow(int row) override;
-    void MoveBy(int rows) override;
+    bool MoveBy(int rows) override;
     void First() override;
     void Last() override;
     void LeaveCell() override { OnUpdateData(); }
 
-    QList<TBookmark> GetBookmarks(const TGridSelection& selection) const;
+    /// As they are on show. Raises when a row cannot be read.
+    QList<TShownRow> GetShownRows(const TGridSelection& selection) const;
+    /// The same for the selected rows, or the current one.
+    QList<TShownRow> GetShownSelection() const;
+    /// The first of them becomes the current row.
+    void SelectRows(const QList<TShownRow>& rows);
 
 private:
     class TLink;
 
+    using TVisitor = std::function<void(const TRecordBuffer&)>;
+
+    void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
     void Move(const std::function<void(TDataSet&)>& move);
 
     std::unique_ptr<TLink> FLink;
+    TSelectionKeeper FSelection{*this};
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -2,6 +2,7 @@
 
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -9,38 +10,99 @@
 
 namespace {
 
-void DeleteRecords(TDataSet& dataSet, const QList<TBookmark>& bookmarks)
+using TShowRows = std::function<void(const QList<TShownRow>&)>;
+
+bool Confirm(const QString& question)
 {
-    bool foundGone = false;
-    TWriteProgress progress(dataSet, Localize("Deleting..."), bookmarks.size());
-    const auto deleteAll = [&] {
-        progress.NextRow();
-        dataSet.GotoBookmark(bookmarks.front());
-        dataSet.Delete();
-        // A cascade or a trigger may have taken a later row with an earlier one.
-        for (const TBookmark& bookmark : bookmarks.sliced(1)) {
-            progress.NextRow();
-            if (dataSet.TryGotoBookmark(bookmark) && dataSet.RecordStillExists())
-                dataSet.Delete();
+    return ShowMessageDlg(question, mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
+QString ChangedText(bool several)
+{
+    return several ? Localize("Some of the records have been changed meanwhile, and were not deleted.")
+                   : Localize("The record has been changed meanwhile, and was not deleted.");
+}
+
+/// Deletes the rows of one selection.
+class TDeletion {
+public:
+    TDeletion(TDataSet& dataSet, const QList<TShownRow>& rows)
+        : FDataSet(dataSet), FStatement(qobject_cast<TDLSQLDataSet*>(&dataSet)), FRows(rows),
+          FProgress(dataSet, Localize("Deleting..."), rows.size())
+    {}
+
+    /// Answers the rows that are still there because others have changed them, as they are now.
+    QList<TShownRow> Run()
+    {
+        {
+            const TControlsDisabled disabled(FDataSet);
+            if (FStatement)
+                FStatement->RunInSavepoint([this] { DeleteAll(); }, TOnFailure::KeepChanges);
             else
-                foundGone = true;
+                DeleteAll();
         }
-    };
-    const TControlsDisabled disabled(dataSet);
-    if (auto* statement = qobject_cast<TDLSQLDataSet*>(&dataSet))
-        statement->RunInSavepoint(deleteAll, TOnFailure::KeepChanges);
-    else
-        deleteAll();
-    if (foundGone)
-        dataSet.Refresh();
+        if (FFoundGone || !FChanged.isEmpty())
+            FDataSet.Refresh();
+        return FChanged;
+    }
+
+private:
+    void DeleteAll()
+    {
+        // Before the first is deleted: a trigger may then change or take the later ones, which is as it should be.
+        if (FStatement)
+            FRows.removeIf([this](const TShownRow& row) { return !IsAsShown(row); });
+        for (const TShownRow& row : std::as_const(FRows)) {
+            FProgress.NextRow();
+            if (FDataSet.TryGotoBookmark(row.Bookmark) && FDataSet.RecordStillExists())
+                FDataSet.Delete();
+            else
+                FFoundGone = true;
+        }
+    }
+
+    bool IsAsShown(const TShownRow& row)
+    {
+        if (row.Values.isEmpty())
+            return true;
+        FProgress.CheckStopped();
+        const std::optional<TShownRow> stored = FStatement->ReadAsStored(row.Bookmark);
+        if (stored && stored->Values != row.Values)
+            FChanged.append(*stored);
+        FFoundGone |= !stored;
+        return stored && stored->Values == row.Values;
+    }
+
+    TDataSet& FDataSet;
+    TDLSQLDataSet* FStatement;
+    QList<TShownRow> FRows;
+    QList<TShownRow> FChanged;
+    TWriteProgress FProgress;
+    bool FFoundGone = false;
+};
+
+void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfirm confirm, const TShowRows& show)
+{
+    while (dataSet && dataSet->GetActive() && !rows.isEmpty()) {
+        {
+            const TWaitCursor waitCursor;
+            rows = TDeletion(*dataSet, rows).Run();
+            if (!rows.isEmpty())
+                show(rows);
+        }
+        const bool several = rows.size() > 1;
+        if (!rows.isEmpty() && confirm == TConfirm::No)
+            throw EDatabaseError(ChangedText(several));
+        if (!rows.isEmpty() && !Confirm(ChangedText(several) + u' ' + Localize("Delete what is there now?")))
+            return;
+    }
 }
 
 } // namespace
 
 bool ConfirmDeletion(bool several)
 {
-    const QString question = several ? Localize("Delete all selected records?") : Localize("Delete record?");
-    return ShowMessageDlg(question, mtConfirmation, mbYes | mbNo) == mrYes;
+    return Confirm(several ? Localize("Delete all selected records?") : Localize("Delete record?"));
 }
 
 void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
@@ -48,21 +110,35 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const QPointer<TDataSet> dataSet = data.GetWritableDataSet();
     if (!dataSet || dataSet->IsEmpty())
         return;
-    // While the question stands, a refresh can move the rows. "All" means the same afterwards, and takes long to list.
+    // While the question stands, rows can move and change. "All" means the same afterwards, and takes long to list.
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
-    QList<TBookmark> bookmarks = selection.IsAll() ? QList<TBookmark>() : data.GetBookmarks(selection);
+    QList<TShownRow> rows = selection.IsAll() ? QList<TShownRow>() : data.GetShownSelection();
     if (confirm == TConfirm::Yes && !ConfirmDeletion(selection.CountRows(data.View.RowCount()) > 1))
         return;
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;
 
-    const TWaitCursor waitCursor;
     if (includesCurrent)
         dataSet->Cancel();
     dataSet->CheckBrowseMode();
-    if (selection.IsAll())
-        bookmarks = data.GetBookmarks(selection);
-    if (!bookmarks.isEmpty())
-        DeleteRecords(*dataSet, bookmarks);
+    if (selection.IsAll()) {
+        const TWaitCursor waitCursor;
+        rows = data.GetShownRows(selection);
+    }
+    DeleteRows(dataSet, std::move(rows), confirm, [&](const QList<TShownRow>& changed) { data.SelectRows(changed); });
+}
+
+void PromptDeleteRecord(TDataSet& dataSet)
+{
+    const QPointer<TDataSet> alive(&dataSet);
+    const bool isStored = dataSet.GetState() != dsInsert && !dataSet.IsEmpty();
+    const QList<TShownRow> rows = isStored ? QList{RememberRow(dataSet, *dataSet.GetOldRecord())} : QList<TShownRow>();
+    if (!ConfirmDeletion(false) || !alive || !alive->GetActive())
+        return;
+    if (!isStored)
+        return dataSet.Delete();
+    dataSet.Cancel();
+    DeleteRows(alive, rows, TConfirm::Yes,
+               [&](const QList<TShownRow>& changed) { alive->TryGotoBookmark(changed.front().Bookmark); });
 }

@@ -106,7 +106,12 @@ TWriteProgress::TWriteProgress(TDataSet& dataSet, QString message, qint64 rowCou
 
 void TWriteProgress::NextRow()
 {
+    CheckStopped();
+    ++FRow;
+}
+
+void TWriteProgress::CheckStopped() const
+{
     if (FStopped)
         throw EAbort();
-    ++FRow;
 }

@@ -48,6 +48,8 @@ public:
 
     /// Before each row. Raises EAbort once the user has pressed Esc.
     void NextRow();
+    /// The same while nothing is written yet.
+    void CheckStopped() const;
 
 private:
     QString FMessage;

@@ -14,6 +14,8 @@ public:
 
     void MouseEvent(const QMouseEvent& event);
     bool MoveKey(const QKeyEvent& key);
+    int GetAnchorRow() const { return FAnchor.Row; }
+    void SetAnchorRow(int row) { FAnchor.Row = row; }
 
 private:
     enum class TDrag { None, Selection, RowHeight };

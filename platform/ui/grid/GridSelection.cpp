@@ -31,6 +31,15 @@ qint64 TGridSelection::CountRows(int rowCount) const
     return count;
 }
 
+QList<int> TGridSelection::ListRows(int rowCount) const
+{
+    QList<int> rows;
+    for (const TGridRange range : FRows)
+        for (int row = range.First; row <= range.Last && row < rowCount; ++row)
+            rows.append(row);
+    return rows;
+}
+
 void TGridSelection::AddRows(TGridRange rows)
 {
     if (rows.IsEmpty() || rows.First < 0)

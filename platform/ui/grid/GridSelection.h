@@ -33,6 +33,8 @@ public:
     bool Contains(int row, int column) const;
     /// How many of the first `rowCount` rows are selected.
     qint64 CountRows(int rowCount) const;
+    /// Their numbers, ascending.
+    QList<int> ListRows(int rowCount) const;
 
     void AddRows(TGridRange rows);
     void RemoveRow(int row);

@@ -282,6 +282,17 @@ void TGridView::SetSelection(const TGridSelection& selection)
 {
     FSelection = selection;
     viewport()->update();
+    Q_EMIT SelectionChanged();
+}
+
+int TGridView::GetAnchorRow() const
+{
+    return FGestures->GetAnchorRow();
+}
+
+void TGridView::SetAnchorRow(int row)
+{
+    FGestures->SetAnchorRow(row);
 }
 
 TGridSelection TGridView::GetSelectionOrCurrent() const

@@ -18,8 +18,8 @@ public:
     virtual ~IGridCursor() = default;
 
     virtual bool GoToRow(int row) = 0;
-    /// Stops at either end.
-    virtual void MoveBy(int rows) = 0;
+    /// Stops at either end, and answers false when there was no row to go to.
+    virtual bool MoveBy(int rows) = 0;
     virtual void First() = 0;
     virtual void Last() = 0;
     /// The current cell is about to be left for another of its row; raises to stay.
@@ -96,6 +96,9 @@ public:
     void SetCellSelect(bool value);
     const TGridSelection& GetSelection() const { return FSelection; }
     void SetSelection(const TGridSelection& selection);
+    /// From here to the current row a move with Shift selects.
+    int GetAnchorRow() const;
+    void SetAnchorRow(int row);
     /// The selection or, while that is empty, the current row or cell.
     TGridSelection GetSelectionOrCurrent() const;
     /// Does what a key for moving does in the view; false for any other key.
@@ -111,6 +114,7 @@ Q_SIGNALS:
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
     void CurrentColumnChanged();
+    void SelectionChanged();
     /// Cells may stand elsewhere now, or have another size.
     void CellsMoved();
 

@@ -4,6 +4,7 @@
 #include "lumbra/dataio/wizard/DataTransferWizard.h"
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/ui/editor/SynEdit.h"
 #include "lumbra/views/tree/DraggedObjects.h"
 #include "platform/rtl/Streams.h"
 #include "tests/support/program/TestProgram.h"
@@ -258,6 +259,30 @@ TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
     grid.SelectRows({0, 1});
     Program.Trigger("acSetCellsToNull");
     EXPECT_EQ(RunShell(file, "select quote(a) from t"), (QStringList{"NULL", "NULL", "3"}));
+}
+
+TEST_F(Transfer, SetCellsLeavesRowsAloneThatNobodyHasSeen)
+{
+    const QString file = Program.OpenNew("create table t(a, b); insert into t values ('old1', 1), ('old2', 2)");
+    TZentDBGrid& grid = ShowRowsOf("t");
+    const auto typing = [&](const char* change) {
+        return [&grid, file, change](QDialog& dialog) {
+            RunShell(file, change);
+            grid.GetDataSet()->Refresh();
+            dialog.findChild<TCustomSynEdit*>()->SetSelText("typed");
+            PressButton(dialog, "OK");
+        };
+    };
+    const TDialogDriver user({typing("delete from t where rowid = 2; insert into t values ('new', 2)"),
+                              typing("update t set b = 'theirs'")});
+    const THandledFailures failures;
+    for (const QList<int>& rows : {QList{0, 1}, QList{1}}) {
+        grid.SelectRows(rows);
+        Program.Trigger("acSetCellsToValue");
+    }
+    ASSERT_EQ(failures.Messages().size(), 1);
+    EXPECT_TRUE(failures.Messages().front().startsWith("The record has been changed meanwhile"));
+    EXPECT_EQ(RunShell(file, "select a, b from t"), (QStringList{"old1|theirs", "typed|theirs"}));
 }
 
 TEST_F(Transfer, RandomRowsFillEveryKindOfColumn)

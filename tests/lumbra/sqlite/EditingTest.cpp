@@ -77,6 +77,72 @@ TEST(Editing, AChangedKeyIsFoundByItsOldValueAndKnownByItsNewOne)
     }
 }
 
+TEST(Editing, MovingOnCountsTheRowsThatWereOnShowWhereverThePostPutsTheRecord)
+{
+    const struct {
+        const char* Filter;
+        int Start;
+        const char* Column;
+        int Value;
+        int Distance;
+        QString Reached;
+    } cases[] = {
+        {"", 6, "id", 1006, 1, "7"},
+        {"", 6, "id", 1006, -1, "5"},
+        {"", 6, "id", 0, 3, "9"},
+        {"", 9, "id", 1009, 20, "12"},
+        {"", 2, "id", 1002, -20, "1"},
+        // There was nothing behind it to go on to.
+        {"", 12, "id", 0, 1, "0"},
+        {"v = 1", 4, "v", 5, 1, "7"},
+        {"v = 1", 7, "v", 5, -1, "4"},
+        {"v = 1", 10, "v", 5, 1, "7"},
+    };
+    for (const auto& [filter, start, column, value, distance, reached] : cases) {
+        SCOPED_TRACE(Format("%s %d: %s = %d, %d", filter, start, column, value, distance));
+        TTestDatabase db("create table t(id integer primary key, v int);" + Numbers(12) +
+                         "insert into t select i, i % 3 from n");
+        TOpenTable table(db, "t");
+        table.SetFilter(filter);
+        table.SetFiltered(true);
+        ASSERT_TRUE(table.Locate("id", start));
+        table.Edit();
+        table.FieldByName(column).SetAsInteger(value);
+        table.MoveBy(distance);
+        EXPECT_EQ(Text(table, "id"), reached);
+        EXPECT_THAT(db.Shell(Format("select count(*) from t where %s = %d", column, value)), ElementsAre("1"));
+    }
+}
+
+TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
+{
+    const QString refusal = "The record has been changed meanwhile, so nothing was written. "
+                            "Cancel the edit to see the record as it is now.";
+    for (const char* table : {"t(a, b, c)", "t(a, b, c, id integer primary key)"}) {
+        TTestDatabase db(Format("create table %s; insert into t(a, b) values ('old1', 1), ('old2', 2)", table));
+        TOpenTable rows(db, "t");
+        rows.Last();
+        rows.Edit();
+        rows.FieldByName("a").SetAsString("typed");
+        db.Shell("delete from t where b = 2; insert into t(a, b) values ('new', 3)");
+        EXPECT_RAISES(rows.Post(), EDatabaseError, refusal);
+        EXPECT_EQ(Text(rows, "a"), "typed");
+        rows.Cancel();
+        EXPECT_EQ(Text(rows, "a"), "new");
+
+        // Two programs may go on with different columns of a row.
+        db.Shell("update t set b = 4 where a = 'new'");
+        EditRow(rows, {{"a", "ours"}});
+        EXPECT_THAT(db.Shell("select a, b from t"), ElementsAre("old1|1", "ours|4"));
+
+        db.Shell("update t set c = 'theirs' where a = 'ours'");
+        EXPECT_RAISES(rows.Delete(), EDatabaseError, refusal);
+        EXPECT_TRUE(WaitUntil([&] { return Text(rows, "c") == "theirs"; }));
+        rows.Delete();
+        EXPECT_THAT(db.Shell("select a from t"), ElementsAre("old1"));
+    }
+}
+
 TEST(Editing, ARefusedWriteLeavesTheEditAndNoTrace)
 {
     TTestDatabase db("create table t(a unique); insert into t values ('one'), ('two')");
@@ -112,6 +178,24 @@ TEST(Editing, AViewIsWrittenThroughItsTriggersAndNullKeysMatch)
     AppendRow(view, {{"b", "new"}});
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("|changed", "a|x", "new|"));
     EXPECT_EQ(view.GetRecordCount(), 3);
+}
+
+TEST(Editing, AViewsRowThatOthersHaveChangedIsSaidToBeUnwritten)
+{
+    TTestDatabase db(R"(create table t(a, b); insert into t values (1, 'x'); create view v as select a, b from t;
+        create trigger u instead of update on v begin update t set b = new.b where a = old.a; end;
+        create trigger d instead of delete on v begin delete from t where a = old.a; end;)");
+    TOpenTable view(db, "v");
+    db.Shell("update t set a = 2");
+    const QString refusal = "The record has been changed or deleted meanwhile, so nothing was written.";
+    EXPECT_RAISES(EditRow(view, {{"b", "typed"}}), EDatabaseError, refusal);
+    view.Cancel();
+    EXPECT_RAISES(view.Delete(), EDatabaseError, refusal);
+    view.Refresh();
+    EditRow(view, {{"b", "typed"}});
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("2|typed"));
+    view.Delete();
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
 }
 
 TEST(Editing, ShowsWhatSQLiteHasMadeOfTheRow)

@@ -198,20 +198,45 @@ private:
         }
     }
 
+    /// Only where another program has changed or deleted the row on show.
+    void ExpectRefusal(const QString& message)
+    {
+        EXPECT_TRUE(message == "Record not found" || message.startsWith("The record has been changed meanwhile"))
+            << message;
+        EXPECT_FALSE(FUpToDate);
+        FTable.Cancel();
+    }
+
     void Edit()
     {
         const TFieldValues choices = {{"k", NewKey()}, {"s", NewText()}, {"v", Below(3)}};
         const auto [column, value] = choices[Below(choices.size())];
         const QString uid = Uid();
         try {
-            EditRow(FTable, {{column, value}});
+            FTable.Edit();
+            FTable.FieldByName(column).SetAsVariant(value);
+            PostOrGoOn();
             EXPECT_THAT(FTwin.Run("select count(*) from t where uid = " + uid), ElementsAre("1"));
             FTwin.Run(Format("update t set %s = '%s' where uid = %s", column, value.toString(), uid));
             RowMayHaveMoved();
         } catch (const EDatabaseError& failure) {
-            EXPECT_EQ(failure.Message(), "Record not found");
-            EXPECT_FALSE(FUpToDate);
-            FTable.Cancel();
+            ExpectRefusal(failure.Message());
+        }
+    }
+
+    /// The keys that move on post too, and lead to the row that was on show there.
+    void PostOrGoOn()
+    {
+        static constexpr int Ways[] = {0, 1, -1, PageSize, -PageSize};
+        const int distance = Ways[Below(std::size(Ways))];
+        if (distance == 0)
+            return FTable.Post();
+        const qint64 row = FTable.GetRecordIndex();
+        const qint64 first = distance > 0 ? row + 1 : std::max<qint64>(row + distance, 0);
+        const QStringList way = Page(FTable, first, int(distance > 0 ? distance : row - first), "uid");
+        FTable.MoveBy(distance);
+        if (FUpToDate && !way.isEmpty()) {
+            EXPECT_EQ(Uid(), distance > 0 ? way.last() : way.first());
         }
     }
 
@@ -241,9 +266,8 @@ private:
             FTwin.Run(sql + " where uid = " + uid);
             return;
         }
-        EXPECT_THAT(failures.Messages(), ElementsAre("Record not found"));
-        EXPECT_FALSE(FUpToDate);
-        FTable.Cancel();
+        ASSERT_EQ(failures.Messages().size(), 1);
+        ExpectRefusal(failures.Messages().front());
     }
 
     void TypeInGrid()
@@ -277,8 +301,13 @@ private:
     void Delete()
     {
         ForgetReusableBookmark();
-        FTwin.Run("delete from t where uid = " + Uid());
-        FTable.Delete();
+        const QString uid = Uid();
+        try {
+            FTable.Delete();
+            FTwin.Run("delete from t where uid = " + uid);
+        } catch (const EDatabaseError& failure) {
+            ExpectRefusal(failure.Message());
+        }
     }
 
     void Sort()

@@ -217,10 +217,9 @@ bool TCellEditing::GoToNextCell(int step)
         FView.SetCurrentColumn(column);
         return true;
     }
-    const int row = FView.GetCurrentRow();
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
-    FData.MoveBy(step);
-    if (FView.GetCurrentRow() == row)
+    // By the row's number nothing can be told: a row that was posted may have left it to the next one.
+    if (!FData.MoveBy(step))
         return wasEditing;
     FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
     return true;

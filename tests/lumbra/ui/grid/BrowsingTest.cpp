@@ -328,8 +328,8 @@ TEST(GridSelection, FollowsClicksAndKeysAndEndsWhenRowsMayHaveMoved)
         grid.Click(7, 0, Qt::ControlModifier);
         EXPECT_THAT(grid.GetSelectedRows(), ElementsAre(1, 3, 4, 7));
     };
-    const std::function<void()> changes[] = {[&] { table.Refresh(); }, [&] { grid.ClickTitle(1); },
-                                             [&] { grid.Filter(1, "row"); }, [&] { table.Delete(); },
+    const std::function<void()> changes[] = {[&] { grid.ClickTitle(1); }, [&] { grid.Filter(1, "row"); },
+                                             [&] { table.Delete(); },
                                              [&] {
                                                  EditRow(table, {{"id", 99}});
                                              }};
@@ -344,6 +344,37 @@ TEST(GridSelection, FollowsClicksAndKeysAndEndsWhenRowsMayHaveMoved)
     grid.Press(Qt::Key_Down, Qt::ShiftModifier);
     EXPECT_THAT(grid.GetSelectedRows(), ElementsAre(2, 3));
     EXPECT_THAT(grid.GetSelectedFields(), ElementsAre(&table.FieldByName("name")));
+}
+
+TEST(GridSelection, StaysOnItsRowsOverARefresh)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(3000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto selectedIds = [&] {
+        QStringList ids;
+        for (const int row : grid.GetSelectedRows())
+            ids.append(grid.Cell(row, 0));
+        return ids;
+    };
+    grid.Click(1, 0);
+    grid.Click(4, 0, Qt::ShiftModifier);
+    grid.Click(6, 0, Qt::ControlModifier);
+    db.Shell("delete from t where id in (1, 4); update t set name = 'theirs' where id = 5");
+    table.Refresh();
+    EXPECT_THAT(selectedIds(), ElementsAre("2", "3", "5", "7"));
+    grid.Press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_THAT(selectedIds(), ElementsAre("7", "8"));
+
+    grid.SelectAll();
+    table.Refresh();
+    EXPECT_TRUE(grid.View.GetSelection().IsAll());
+
+    grid.Press(Qt::Key_Home, Qt::ControlModifier);
+    grid.Press(Qt::Key_End, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(grid.GetSelectedCount(), 2998);
+    table.Refresh();
+    EXPECT_EQ(grid.GetSelectedCount(), 1);
 }
 
 TEST(Navigator, ActsUnlessItsEventTakesOver)

@@ -1,8 +1,10 @@
+#include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/Calculator.h"
 #include "tests/lumbra/ui/grid/GridFixture.h"
 
 #include <QCalendarWidget>
 #include <QComboBox>
+#include <QToolButton>
 
 namespace {
 
@@ -232,6 +234,40 @@ TEST(GridDeleting, DeletesTheRowsThatWereOnShowWhenItAsked)
     grid.PromptDeleteSelectedRows();
     EXPECT_EQ(user.Texts().last(), "Delete record?");
     EXPECT_THAT(db.Shell("select id from t"), ElementsAre("2", "5", "6"));
+}
+
+TEST(GridDeleting, ARowThatHasChangedSinceItWasOnShowIsShownAndAskedAboutAgain)
+{
+    TTestDatabase db("pragma journal_mode = wal; create table t(a, b);"
+                     "insert into t values ('old1', 1), ('old2', 2), ('old3', 3)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TZentDBNavigator navigator;
+    navigator.SetDataSource(&grid.Source);
+    const std::function<void()> ways[] = {[&] { grid.Press(Qt::Key_Delete); },
+                                          [&] { navigator.GetButton(nbDelete).click(); }};
+    for (const auto& remove : ways) {
+        grid.Press(Qt::Key_End, Qt::ControlModifier);
+        const TDialogDriver user({[&](QDialog& question) {
+                                      db.Shell("delete from t where rowid = 3; insert into t values ('new', random())");
+                                      PressButton(question, "Yes");
+                                  },
+                                  [&](QDialog& question) {
+                                      EXPECT_EQ(grid.Cell(grid.View.GetCurrentRow(), 0), "new");
+                                      PressButton(question, "No");
+                                  }});
+        remove();
+        EXPECT_TRUE(user.Texts().last().startsWith("The record has been changed meanwhile"));
+        EXPECT_THAT(db.Shell("select a from t"), ElementsAre("old1", "old2", "new"));
+    }
+    const TDialogDriver user({[&](QDialog& question) {
+                                  db.Shell("update t set b = 0 where a = 'new'; delete from t where a = 'old1'");
+                                  PressButton(question, "Yes");
+                              },
+                              Pressing("Yes")});
+    grid.SelectRows({0, 1, 2});
+    grid.Press(Qt::Key_Delete);
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
 }
 
 TEST(GridDeleting, AFailureLeavesTableAndGridAlike)

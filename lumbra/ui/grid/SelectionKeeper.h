@@ -1,0 +1,32 @@
+#pragma once
+
+#include "lumbra/sqlite/dataset/ShownRow.h"
+#include "platform/ui/grid/GridSelection.h"
+
+class TZentGridDBDataController;
+
+/// Keeps the selected rows of a grid selected when its dataset reads the rows anew. After another program has written,
+/// their numbers say nothing, so they are remembered as they were on show when the user selected them, up to a number
+/// of them. An edit or a deletion, another order or another filter ends the selection. The data controller owns it.
+class TSelectionKeeper {
+public:
+    explicit TSelectionKeeper(TZentGridDBDataController& data) : FData(data) {}
+
+    /// The selected rows, in their order; none unless rows are selected that could be remembered.
+    const QList<TShownRow>& GetRows() const { return FRows; }
+    /// Other rows are selected.
+    void SelectionChanged();
+    /// The dataset's rows have come, gone or changed.
+    void RowsChanged();
+
+private:
+    bool CanRemember(const TGridSelection& selection) const;
+    QList<TShownRow> ReadRows(const TGridSelection& selection) const;
+    QList<int> FindRows() const;
+    void SelectAgain();
+
+    TZentGridDBDataController& FData;
+    QList<TShownRow> FRows;
+    qint64 FArrangement = 0;
+    bool FSelectingAgain = false;
+};
