@@ -20,10 +20,11 @@ EDatabaseError RecordNotFound()
     return EDatabaseError(Localize("Record not found"));
 }
 
-EDatabaseError RecordChanged()
+EDatabaseError RecordChanged(const TDataSet& dataSet)
 {
-    return EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written. "
-                                   "Cancel the edit to see the record as it is now."));
+    const QString wayOn = Localize("Cancel the edit to see the record as it is now.");
+    return EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written.") +
+                          (dataSet.IsEditing() ? u' ' + wayOn : QString()));
 }
 
 EDatabaseError ViewRowChanged()
@@ -278,7 +279,7 @@ void TDLSQLDataSet::FailUnwritten(const QList<const TField*>& fields, const QStr
     FRetryTimer.start();
     if (!RowExists(OldKeyOf(*this)))
         throw RecordNotFound();
-    throw RowExists(GetRowAsShown(fields)) ? EDatabaseError(refusal) : RecordChanged();
+    throw RowExists(GetRowAsShown(fields)) ? EDatabaseError(refusal) : RecordChanged(*this);
 }
 
 void TDLSQLDataSet::RequireShownValues(TRowKey& row, const QList<const TField*>& fields) const
@@ -334,7 +335,7 @@ void TDLSQLDataSet::CheckUnchanged(const TShownRow& row, const QList<TField*>& f
     for (const TField* field : fields) {
         const qsizetype column = columns.indexOf(field);
         if (column >= 0 && row.Values.value(column) != stored->Values[column])
-            throw RecordChanged();
+            throw RecordChanged(*this);
     }
 }
 

@@ -116,8 +116,7 @@ TEST(Editing, MovingOnCountsTheRowsThatWereOnShowWhereverThePostPutsTheRecord)
 
 TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
 {
-    const QString refusal = "The record has been changed meanwhile, so nothing was written. "
-                            "Cancel the edit to see the record as it is now.";
+    const QString refusal = "The record has been changed meanwhile, so nothing was written.";
     for (const char* table : {"t(a, b, c)", "t(a, b, c, id integer primary key)"}) {
         TTestDatabase db(Format("create table %s; insert into t(a, b) values ('old1', 1), ('old2', 2)", table));
         TOpenTable rows(db, "t");
@@ -125,7 +124,7 @@ TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
         rows.Edit();
         rows.FieldByName("a").SetAsString("typed");
         db.Shell("delete from t where b = 2; insert into t(a, b) values ('new', 3)");
-        EXPECT_RAISES(rows.Post(), EDatabaseError, refusal);
+        EXPECT_RAISES(rows.Post(), EDatabaseError, refusal + " Cancel the edit to see the record as it is now.");
         EXPECT_EQ(Text(rows, "a"), "typed");
         rows.Cancel();
         EXPECT_EQ(Text(rows, "a"), "new");
