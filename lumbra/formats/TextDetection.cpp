@@ -10,8 +10,15 @@ namespace {
 
 constexpr int SampleRecords = 256;
 
-/// The fewest values that this delimiter gives a record; 0 where it does not fit.
-qsizetype TryDelimiter(const TBuffer& sample, QChar delimiter)
+/// How many values a delimiter gives a record; 0 where it does not fit.
+struct TSplit {
+    qsizetype Fewest = 0;
+    qsizetype Most = 0;
+
+    bool IsEven() const { return Fewest > 1 && Fewest == Most; }
+};
+
+TSplit TryDelimiter(const TBuffer& sample, QChar delimiter)
 {
     const std::unique_ptr<TTextParser> parser = TTextParser::Create(sample, delimiter);
     QList<qsizetype> counts;
@@ -21,28 +28,27 @@ qsizetype TryDelimiter(const TBuffer& sample, QChar delimiter)
             continue;
         // What does not split the names would cut the values short.
         if (counts.isEmpty() && values.size() < 2)
-            return 0;
+            return {};
         if (!values.isEmpty())
             counts.append(values.size());
     }
     if (counts.size() < 2)
-        return 0;
+        return {};
     // The sample may end in the middle of the last record.
     const auto [fewest, most] = std::minmax_element(counts.cbegin(), counts.cend() - 1);
-    return *fewest >= *most / 2 ? *fewest : 0;
+    return *fewest >= *most / 2 ? TSplit{*fewest, *most} : TSplit();
 }
 
-/// +1 for a number with a decimal point, -1 for one with a decimal comma.
+/// A value proves the separator with which alone it is a number: +1 for ".", -1 for ",".
 int DecimalEvidence(const QString& text)
 {
-    const qsizetype point = text.indexOf(u'.');
-    const qsizetype comma = text.indexOf(u',');
-    if (comma > point)
-        return TryStrToFloatGrouped(text, {u',', u'.'}) ? -1 : 0;
-    return point > comma && TryStrToFloatGrouped(text, {u'.', u','}) ? 1 : 0;
+    const auto isNumberWith = [&](QChar decimal, QChar thousand) {
+        return TryStrToFloatGrouped(text, {decimal, thousand}).has_value();
+    };
+    return int(isNumberWith(u'.', u',')) - int(isNumberWith(u',', u'.'));
 }
 
-/// Reads on while the sample says nothing: by a mere guess, a later 12.345 might be taken for 12345.
+/// Reads on while the sample says nothing: a guess may be wrong for the numbers that follow.
 int DecimalEvidence(TBuffer text, QChar delimiter, TFirstRow firstRow)
 {
     const std::unique_ptr<TTextParser> parser = TTextParser::Create(std::move(text), delimiter);
@@ -61,20 +67,19 @@ QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding)
 {
     constexpr qint64 SampleBytes = 200'000;
     const TBuffer sample(stream, encoding, SampleBytes);
+    // The rarer a character is within names and values, the more it says that it divides all records alike.
     QChar best;
     qsizetype bestCount = 0;
-    const auto consider = [&](QStringView candidates, qsizetype leastCount) {
-        for (const QChar candidate : candidates) {
-            const qsizetype count = sample.Contains(candidate) ? TryDelimiter(sample, candidate) : 0;
-            if (count > bestCount && count >= leastCount) {
-                best = candidate;
-                bestCount = count;
-            }
+    for (const QChar candidate : QStringView(u"\t|;,")) {
+        const TSplit split = sample.Contains(candidate) ? TryDelimiter(sample, candidate) : TSplit();
+        if (split.IsEven())
+            return candidate;
+        // A text may hold a "|" itself, which then doesn't stand in every record.
+        if (split.Fewest > bestCount && (candidate != u'|' || split.Fewest > 1)) {
+            best = candidate;
+            bestCount = split.Fewest;
         }
-    };
-    consider(u",;\t", 1);
-    // These also stand in names, "e-mail" for one, and count only where they split every record.
-    consider(u"!#$%&()*+-./:<=>?@[\\]{|}~", 2);
+    }
     return best;
 }
 
@@ -86,5 +91,7 @@ QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar
     int evidence = DecimalEvidence(TBuffer(stream, encoding, SampleBytes), delimiter, firstRow);
     if (evidence == 0 && stream.size() > SampleBytes)
         evidence = DecimalEvidence(TBuffer(stream, encoding), delimiter, firstRow);
+    if (evidence == 0)
+        return TFormatSettings::OfUser().DecimalSeparator == u',' ? u',' : u'.';
     return evidence > 0 ? u'.' : u',';
 }

@@ -4,10 +4,11 @@
 
 #include "lumbra/core/files/Encoding.h"
 
-/// The character that splits the first record, and the others most evenly. 0 for a text of one column.
+/// The comma, semicolon, tab or "|" that splits the first record, and the others most evenly. 0 for a text of one
+/// column.
 QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding);
 
 enum class TFirstRow { Values, Names };
 
-/// "." or ","; without any evidence ",".
+/// "." or ","; without any evidence that of the user's locale.
 QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar delimiter, TFirstRow firstRow);

@@ -3,16 +3,19 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
+#include <QHash>
 #include <QSet>
 
 QStringList UniqueNames(const QStringList& names)
 {
     QStringList unique;
     QSet<QString> taken = {QString()};
+    QHash<QString, int> lastNumbers;
     for (const QString& name : names) {
         QString candidate = name;
-        for (int number = 1; taken.contains(LowerCase(candidate)); ++number)
-            candidate = Format("%s_%d", name, number);
+        int& number = lastNumbers[LowerCase(name)];
+        while (taken.contains(LowerCase(candidate)))
+            candidate = Format("%s_%d", name, ++number);
         taken.insert(LowerCase(candidate));
         unique.append(candidate);
     }

@@ -9,11 +9,21 @@
 
 namespace {
 
+bool HasOnlyDigits(QStringView text)
+{
+    return std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
+}
+
 bool IsGrouped(QStringView text, QChar separator)
 {
     constexpr qsizetype GroupSize = 3;
+    if (text.startsWith(u'-') || text.startsWith(u'+'))
+        text = text.sliced(1);
     const QList<QStringView> groups = text.split(separator);
-    return std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
+    const QStringView first = groups.front();
+    return !first.isEmpty() && first.size() <= GroupSize && first.front() != u'0' &&
+           std::ranges::all_of(groups, HasOnlyDigits) &&
+           std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
 }
 
 QString WithoutGrouping(QStringView text, const TFormatSettings& settings)
@@ -53,7 +63,8 @@ std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettin
     if (const auto value = TryStrToLocalFloat(text, settings))
         return value;
     const qsizetype point = text.indexOf(settings.DecimalSeparator);
-    if (!TryStrToInt64Grouped(point < 0 ? text : text.first(point), settings))
+    const QStringView whole = point < 0 ? text : text.first(point);
+    if (!IsGrouped(whole, settings.ThousandSeparator))
         return std::nullopt;
-    return TryStrToLocalFloat(WithoutGrouping(text, settings), settings);
+    return TryStrToLocalFloat(WithoutGrouping(whole, settings) + text.sliced(whole.size()).toString(), settings);
 }

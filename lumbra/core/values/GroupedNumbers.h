@@ -15,6 +15,7 @@ struct TFormatSettings {
 
 /// Without grouping. A "." is no decimal separator unless the settings say so.
 std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings);
-/// The first group may have any length, all others have three digits.
+/// The first group has one to three digits and no leading 0, all others have three.
 std::optional<qint64> TryStrToInt64Grouped(QStringView text, const TFormatSettings& settings);
+/// Groups stand only before the decimal separator.
 std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettings& settings);

@@ -54,13 +54,14 @@ TEST(GroupedNumbers, GroupsMustHaveThreeDigits)
     const TFormatSettings english;
     const TFormatSettings german{u',', u'.'};
     EXPECT_EQ(TryStrToInt64Grouped(u"-1,234,567", english), -1234567);
-    EXPECT_EQ(TryStrToInt64Grouped(u"1234,567", english), 1234567);
-    for (const QString wrong : {"1,23", "1,2345", "1,23,456", "1,", "", "a"})
+    EXPECT_EQ(TryStrToInt64Grouped(u"+12,345", english), 12345);
+    for (const QString wrong : {"1,23", "1,2345", "1,23,456", "1234,567", "0,125", ",125", "1,-23", "1,", "", "a"})
         EXPECT_EQ(TryStrToInt64Grouped(wrong, english), std::nullopt) << wrong;
     EXPECT_EQ(TryStrToFloatGrouped(u"1,234.5", english), 1234.5);
     EXPECT_EQ(TryStrToFloatGrouped(u"1.234,5", german), 1234.5);
     EXPECT_EQ(TryStrToFloatGrouped(u"1.234", german), 1234);
-    EXPECT_EQ(TryStrToFloatGrouped(u"1.5", german), std::nullopt);
+    for (const QString wrong : {"1.5", "1,250.75", "1234.567", "1.234,567.8"})
+        EXPECT_EQ(TryStrToFloatGrouped(wrong, german), std::nullopt) << wrong;
 }
 
 TEST(DataConversion, WrongLengthsReadAsZero)

@@ -5,6 +5,7 @@
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QBuffer>
+#include <QLocale>
 
 namespace {
 
@@ -54,6 +55,8 @@ TEST(TextParser, ReadsRecords)
 
 TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
 {
+    const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
+    QLocale::setDefault(QLocale::German);
     const std::tuple<QByteArray, char16_t, char16_t> cases[] = {
         {"a;b\n1,5;2\n2,25;4", u';', u','},
         {"a,b\n1,2", u',', u'.'},
@@ -62,7 +65,15 @@ TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
         {"x\ty", 0, u','},
         {"name\nSmith, John\nDoe, Jane", 0, u','},
         {"e-mail\na@b\nc@d", 0, u','},
-        {"a\tb\n" + QByteArray("1\t2\n").repeated(300) + "1\t12.345", u'\t', u'.'}};
+        {"start-date\tdue-date\n2026-01-02\t2026-02-03\n2026-03-04\t2026-04-05", u'\t', u','},
+        {"price, net\tprice, gross\n1,5\t2,5\n3,5\t4,5", u'\t', u','},
+        {"price, net;price, gross\n1,5;2,5\n3,5;4,5", u';', u','},
+        {"Avg. price\n1.5\n2.75", 0, u'.'},
+        {"phone-no\n555-1234\n555-9876", 0, u','},
+        {"population\n211,569\n99,224\n8,336,817", 0, u'.'},
+        {"rate\n0,125\n211.569", 0, u','},
+        {"weight\n1234.567\n1.234", 0, u'.'},
+        {"a\tb\n" + QByteArray("1\t2\n").repeated(300) + "1\t12.3456", u'\t', u'.'}};
     for (const auto& [text, delimiter, decimal] : cases) {
         TStream stream(text);
         const TTextFormat format = TTextFormat::Detect(stream, TEncoding::UTF8());
