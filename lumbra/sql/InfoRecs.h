@@ -18,12 +18,14 @@ struct TTableInfoRec {
     QString OriginKeyFieldNames;
 };
 
-/// One result column of a SELECT. The parser fills `TableIndex`, `FieldName` and `FieldAlias`, without quotes;
-/// the connection fills the rest.
+/// One result column of a SELECT. The parser fills `TableIndex`, `IsStar`, `FieldName` and `FieldAlias`, without
+/// quotes; the connection fills the rest.
 struct TFieldInfoRec {
     /// Into the table records; -1 for none.
     int TableIndex = -1;
-    /// "*" for all columns, empty for an expression.
+    /// Stands for all columns. The name doesn't tell: a column can be called "*".
+    bool IsStar = false;
+    /// Empty for an expression.
     QString FieldName;
     QString OriginalFieldName;
     QString FieldAlias;

@@ -123,6 +123,7 @@ TFieldInfoRec DescribeColumn(const TResultColumn& column, const TTableInfoRecs& 
     const QStringList parts = PlainNameParts(column).value_or(QStringList());
     const auto fromEnd = [&parts](qsizetype index) { return parts.value(parts.size() - 1 - index); };
     TFieldInfoRec field;
+    field.IsStar = fromEnd(0) == u"*";
     field.FieldName = UnquoteIdentifier(fromEnd(0));
     field.FieldAlias = UnquoteIdentifier(column.ColumnAlias);
     field.TableIndex = FindTable(tables, fromEnd(2), fromEnd(1));

@@ -33,20 +33,19 @@ TFieldInfoRecs ResolveColumns(const TFieldInfoRecs& parsed, const QList<TTableSh
     TFieldInfoRecs fields;
     for (TFieldInfoRec field : parsed) {
         const int given = std::exchange(field.TableIndex, -1);
-        const bool isStar = field.FieldName == u"*";
         for (int table = 0; table < shapes.size() && field.TableIndex < 0; ++table) {
             if (given >= 0 && given != table)
                 continue;
             const TTableShape& shape = shapes[table];
-            for (qsizetype column = 0; isStar && column < shape.Columns.size(); ++column) {
+            for (qsizetype column = 0; field.IsStar && column < shape.Columns.size(); ++column) {
                 fields.append(TFieldInfoRec());
                 fields.back().TableIndex = table;
                 fields.back().FieldName = shape.Columns[column].Name;
             }
-            if (!isStar && (shape.FindColumn(field.FieldName) || shape.IsRowIDName(field.FieldName)))
+            if (!field.IsStar && (shape.FindColumn(field.FieldName) || shape.IsRowIDName(field.FieldName)))
                 field.TableIndex = table;
         }
-        if (!isStar)
+        if (!field.IsStar)
             fields.append(field);
     }
     return fields;
@@ -216,8 +215,10 @@ TSelectInfo TDLSQLiteDatabase::GetFieldInfoFromTable(const QString& tableName, c
     TTableInfoRec& table = info.Tables.emplace_back();
     table.DatabaseName = name.Schema.isEmpty() ? QString() : QuoteName(name.Schema);
     table.TableName = QuoteName(name.Name);
-    for (const QString& column : GetRowIDFields(tableName).mid(0, 1) + (fields.isEmpty() ? QStringList("*") : fields))
+    for (const QString& column : GetRowIDFields(tableName).mid(0, 1) + fields)
         info.Fields.emplace_back().FieldName = column;
+    if (fields.isEmpty())
+        info.Fields.emplace_back().IsStar = true;
     return ResolveSelectInfo(info, GetSelectSQL(tableName, fields), TSelectKind::OneTable);
 }
 

@@ -274,6 +274,14 @@ TEST(Editing, NoNameCanChangeAStatement)
     }
 }
 
+TEST(Editing, AColumnMayBeCalledStar)
+{
+    TTestDatabase db("create table t(id integer primary key, [*], v); insert into t values (1, 'old', 'kept')");
+    TOpenTable table(db, "t");
+    EditRow(table, {{"*", "new"}});
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|new|kept"));
+}
+
 TEST(Editing, IsPostedBeforeTheConnectionClosesAndEndsWithIt)
 {
     auto db = std::make_unique<TTestDatabase>("create table t(a); insert into t values ('old')");
