@@ -16,6 +16,20 @@
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
+/// The most characters that follow each other without one of the breaks.
+static qsizetype LongestRun(QStringView text, QStringView breaks)
+{
+    qsizetype longest = 0;
+    qsizetype start = 0;
+    for (qsizetype at = 0; at <= text.size(); ++at) {
+        if (at < text.size() && !breaks.contains(text[at]))
+            continue;
+        longest = std::max(longest, at - start);
+        start = at + 1;
+    }
+    return longest;
+}
+
 class TZentDBEditor::TLink : public TDataLink {
 public:
     explicit TLink(TZentDBEditor& editor) : FEditor(editor) {}
@@ -144,9 +158,17 @@ TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(par
 
 void TZentDBRichEdit::ShowContent(const TContent& content)
 {
-    FMemo->SetText(content.Text);
+    // Qt lays a line out whole. Of such a one only the start is shown; the Text Editor has all of it.
+    constexpr qsizetype LongestLine = 1'000'000;
+    constexpr qsizetype ShownStart = 10'000;
+    // Its word wrap searches a word anew for each line on the screen, so a picture in base64 would take minutes.
+    constexpr qsizetype LongestWord = 1'000;
+    const bool isCut = LongestRun(content.Text, u"\r\n") > LongestLine;
+    const bool hasLongWord = LongestRun(content.Text, u" \t\r\n") > LongestWord;
+    FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
-    FMemo->setReadOnly(content.ReadOnly);
+    FMemo->setReadOnly(isCut || content.ReadOnly);
 }
 
 QString TZentDBRichEdit::GetText() const

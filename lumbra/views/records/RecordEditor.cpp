@@ -1,5 +1,6 @@
 #include "lumbra/views/records/RecordEditor.h"
 
+#include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
@@ -125,9 +126,20 @@ void TfrmRecordEditor::Execute()
     // Last, so that Tab reaches them behind the editors.
     AddButton(Localize("OK"), mrOk);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
-    if (auto* first = FRecordGroupBox->findChild<TZentDBEditor*>())
-        first->setFocus();
+    FocusFirstEditor();
     ShowModal();
+}
+
+/// Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
+void TfrmRecordEditor::FocusFirstEditor()
+{
+    const auto* dataSet = qobject_cast<TDLDataSet*>(FDataSource.GetDataSet());
+    const QList<TField*> key = dataSet ? dataSet->GetKeyFields() : QList<TField*>();
+    const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    const auto first =
+        std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !key.contains(editor->GetField()); });
+    if (!editors.isEmpty())
+        (first == editors.end() ? editors.front() : *first)->setFocus();
 }
 
 void TfrmRecordEditor::AddRow(const TField& field)

@@ -23,6 +23,7 @@ protected:
 
 private:
     void AddRow(const TField& field);
+    void FocusFirstEditor();
     void DataChange();
     void ShowFocusedRow(QWidget* focused);
 

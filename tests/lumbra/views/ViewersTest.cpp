@@ -402,6 +402,14 @@ TEST_F(Viewers, FollowsAnOutsideProgramThatReplacesThePictureFile)
     EXPECT_FALSE(QFile::exists(opened.Urls.at(0).toLocalFile()));
 }
 
+TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
+{
+    Open("create table t(id integer primary key, name text); insert into t values (1, '')");
+    const TDialogDriver user({TypingAndOk("7")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|7"));
+}
+
 TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPostingFails)
 {
     Open("create table t(n integer check (n <> 13), odd integer, d date, name varchar(20), ok boolean, any);"

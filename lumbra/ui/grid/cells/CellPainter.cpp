@@ -1,5 +1,6 @@
 #include "lumbra/ui/grid/cells/CellPainter.h"
 
+#include "lumbra/core/values/DataConversion.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/cells/CellText.h"
 #include "platform/rtl/Guard.h"
@@ -20,6 +21,19 @@ std::optional<Qt::CheckState> CheckStateOf(const QString& text)
     if (text == u"0" || SameText(text, "false"))
         return Qt::Unchecked;
     return std::nullopt;
+}
+
+/// The value's text, or the start of a long one: no cell has room for more, and a hundred megabytes would be copied
+/// at each measuring and painting.
+QString StartOfText(const TField& field, const TRecordBuffer& record)
+{
+    constexpr qsizetype Longest = 10'000;
+    const auto* row = dynamic_cast<const TDLSQLiteRecData*>(&record);
+    const QByteArrayView stored = row ? row->GetRawView(field) : QByteArrayView();
+    if (stored.size() <= Longest * qsizetype(sizeof(char16_t)) || field.IsBinaryIn(record))
+        return field.TextIn(record, TTextForm::Display);
+    const QByteArrayView start = stored.first(Longest * qsizetype(sizeof(char16_t)));
+    return row->HoldsRawText(field) ? DecodeText(start) : BytesToString(start);
 }
 
 QColor Blend(const QColor& first, const QColor& second, int weight)
@@ -47,7 +61,7 @@ TCellPainter::TContent TCellPainter::GetContent(const QModelIndex& cell) const
             content.Check = Qt::PartiallyChecked;
         return content;
     }
-    content.Text = ShortenUnbrokenText(field->TextIn(*record, TTextForm::Display));
+    content.Text = ShortenUnbrokenText(StartOfText(*field, *record));
     content.IsSuspicious = HighlightSuspiciousValues && IsSuspicious(*field, *record);
     content.IsLabel = field->IsBinaryIn(*record);
     if (content.IsLabel) {
@@ -135,12 +149,14 @@ QUrl TCellPainter::LinkAt(const QModelIndex& cell, QPoint position) const
 QSize TCellPainter::sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
     return GuardOr(QSize(), [&] {
-        constexpr int PictureLines = 6;
+        // A higher row would hide those below it; the hint shows all.
+        const int highest = 6 * option.fontMetrics.height();
         const TContent content = GetContent(index);
         const QRect room = option.rect.adjusted(TextMargin, 0, -TextMargin, 0);
         if (!content.Picture.isEmpty())
-            return FPictures.Get(content.Picture, {room.width(), PictureLines * option.fontMetrics.height()}).size();
-        return QSize(room.width(), WrappedHeight(TextToDraw(content.Text), option.font, room.width()));
+            return FPictures.Get(content.Picture, {room.width(), highest}).size();
+        return QSize(room.width(),
+                     std::min(WrappedHeight(TextToDraw(content.Text), option.font, room.width()), highest));
     });
 }
 
