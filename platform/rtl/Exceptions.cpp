@@ -14,8 +14,9 @@ QString Exception::ClassName() const
 
 QString ExceptionMessage(const std::exception& failure)
 {
-    const auto* ours = dynamic_cast<const Exception*>(&failure);
-    return ours ? ours->Message() : QString::fromUtf8(failure.what());
+    if (const auto* ours = dynamic_cast<const Exception*>(&failure))
+        return ours->Message();
+    return dynamic_cast<const std::bad_alloc*>(&failure) ? "Out of memory" : QString::fromUtf8(failure.what());
 }
 
 QString ExceptionMessage(const std::exception_ptr& failure)

@@ -7,6 +7,7 @@
 #include "platform/rtl/Localize.h"
 
 #include <QBoxLayout>
+#include <QKeyEvent>
 
 namespace {
 
@@ -32,6 +33,11 @@ void TZentMappingsGrid::InitColumn(TGridColumn& column)
     column.Properties.Kind = TEditorKind::FixedList;
     column.Properties.Items = PickList;
     column.Properties.DropDownRows = 20;
+}
+
+bool TZentMappingsGrid::HandleKey(const QKeyEvent& key)
+{
+    return key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && TZentDBGrid::HandleKey(key);
 }
 
 TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt)

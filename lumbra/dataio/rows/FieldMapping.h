@@ -15,6 +15,8 @@ public:
 
 protected:
     void InitColumn(TGridColumn& column) override;
+    /// Enter is for the dialog's default button; F2 opens a list.
+    bool HandleKey(const QKeyEvent& key) override;
 };
 
 /// Lets the user choose a source field for each field of a destination; at first they pair by name.

@@ -22,8 +22,10 @@ struct TKnownFormat {
 bool IsBitmap(QByteArrayView head)
 {
     constexpr int HeaderSizeOffset = 14;
+    // Those of OS/2 1 and 2, and of Windows 3, 4 and 5.
+    constexpr quint32 KnownSizes[] = {12, 64, 40, 108, 124};
     const auto headerSize = qFromLittleEndian<quint32>(head.data() + HeaderSizeOffset);
-    return head.startsWith("BM") && (headerSize == 40 || headerSize == 12);
+    return head.startsWith("BM") && std::ranges::find(KnownSizes, headerSize) != std::end(KnownSizes);
 }
 
 bool IsIcon(QByteArrayView head)

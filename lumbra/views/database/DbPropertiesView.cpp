@@ -49,7 +49,7 @@ TZentDBGrid& TLumbraDbPropertiesView::CreateGrid(QWidget& parent, const QString&
     grid->SetDataSource(source);
     grid->SetReadOnly(true);
     grid->SetCellAutoHeight(true);
-    // The list of compile options is higher than any row can be.
+    // The list of compile options has more lines than a row.
     grid->SetShowCellHints(true);
     grid->SetStretchColumn(stretchColumn);
     grid->PopupMenu = &GetDataPopup();

@@ -5,6 +5,7 @@
 #include "tests/support/Testing.h"
 
 #include <QBuffer>
+#include <QtEndian>
 
 namespace {
 
@@ -123,6 +124,24 @@ TEST(Picture, NearMissesAreNoPictures)
         EXPECT_EQ(DetectImageFormat(data).Format, ifUnknown) << data.toHex().constData();
     }
     EXPECT_EQ(DetectImageFormat("gif89a...").Format, ifGIF);
+}
+
+TEST(Picture, BitmapsLoadWithTheHeadersOfToday)
+{
+    constexpr int HeaderStart = 14;
+    constexpr int ContentOffset = 10;
+    const QByteArray bitmap = Encoded(Filled(2, 2, 0xFF336699), "bmp");
+    for (const int headerSize : {108, 124}) {
+        const int added = headerSize - 40;
+        QByteArray recent = bitmap;
+        recent.insert(HeaderStart + 40, QByteArray(added, '\0'));
+        qToLittleEndian<quint32>(quint32(headerSize), recent.data() + HeaderStart);
+        qToLittleEndian(qFromLittleEndian<quint32>(recent.constData() + ContentOffset) + quint32(added),
+                        recent.data() + ContentOffset);
+        const std::optional<TPicture> picture = TPicture::FromBytes(recent);
+        ASSERT_TRUE(picture) << headerSize;
+        EXPECT_EQ(picture->GetBitmap().pixel(1, 1), 0xFF336699u);
+    }
 }
 
 TEST(Picture, PhotoOf45MegapixelsLoads)
