@@ -142,7 +142,7 @@ public:
     QString GetSQLiteLibrary() const;
     /// Reopens all databases with that library, unless it is unusable or the user objects.
     void SetSQLiteLibrary(const QString& value);
-    /// These two setters copy.
+    /// The setters of mappings and associations copy.
     TDLTypeMappingsExt* GetTypeMappings() const;
     void SetTypeMappings(TDLTypeMappingsExt* value);
     TFileAssociationList* GetFileAssociations() const;
@@ -177,7 +177,7 @@ public:
     Q_INVOKABLE void EditorCancelChanges(QObject* Sender);
     /// Source and target are models of open databases. The user is asked first.
     Q_INVOKABLE void CopyObjects(QObject* Sender, const QList<QObject*>& Selection, QObject* Source, QObject* Target);
-    /// These two close and reopen the connections to the current database's file; see TRepairPause.
+    /// Before and after a repair: closes and reopens the connections to the current database's file; see TRepairPause.
     Q_INVOKABLE void BeforeRepair(QObject* Sender);
     Q_INVOKABLE void AfterRepair(QObject* Sender);
     Q_INVOKABLE void OpenRecentDatabase(QObject* Sender, const QString& FileName);

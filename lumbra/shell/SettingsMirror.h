@@ -6,7 +6,8 @@
 class TLumbraMainViewModel;
 
 /// Hands the settings that arrive at the main view model, which owns it, to the rooms that know no settings: to the
-/// process-wide options, to every connection and to the desktop. Main thread only.
+/// process-wide options, to every connection and to the desktop. A setting that only views need is bound to them
+/// directly, by its name in views/common/TabViewFactory.cpp. Main thread only.
 class TSettingsMirror : public TObject {
     Q_OBJECT
 public:

@@ -118,13 +118,13 @@ public:
     void SetEncryptionKeys(const QString& schema, const QByteArray& value);
 
     // Changes and locks: DatabaseChanges.cpp
-    /// These three are what the last CheckChanges saw. Rollbacks change the data version too.
+    /// Versions and total changes are what the last CheckChanges saw. Rollbacks change the data version too.
     const QString& GetSchemaVersion() const { return FChecked.SchemaVersion; }
     const QString& GetDataVersion() const { return FChecked.DataVersion; }
     qint64 GetCheckedTotalChanges() const { return FChecked.TotalChanges; }
     /// Counts ROLLBACK, ROLLBACK TO and the failures that have ended a transaction.
     qint64 GetRollbackCount() const { return FRollbackCount; }
-    /// These ask SQLite now; the first reads every file.
+    /// Asks SQLite now, and reads every file.
     QString GetSchemaVersions() { return ReadVersions("schema_version"); }
     QString GetSchemaVersionOf(const QString& schema) { return ReadVersion(schema, "schema_version"); }
     /// Schema and data version of one schema, which leaves the other files alone.
@@ -213,6 +213,7 @@ public:
     void RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure = TOnFailure::RollBack);
     /// Forgets their names; SQLite keeps the savepoints themselves.
     void ClearSavepoints() { FSavepoints.Clear(); }
+    QStringList GetSavepointNames() const { return FSavepoints.Names(); }
     int GetSavepointCount() const { return int(FSavepoints.Names().size()); }
     QString GetSavepoint(int index) const;
     void Attach(const QString& fileName, const QString& alias, const QByteArray& encryptionKey = {});

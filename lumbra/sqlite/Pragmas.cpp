@@ -61,6 +61,14 @@ constexpr TPragmaRow PragmaTable[] = {
 
 } // namespace
 
+QStringList PragmaNames()
+{
+    QStringList names;
+    for (const TPragmaRow& row : PragmaTable)
+        names.append(row.Name);
+    return names;
+}
+
 TSQLitePragmaOption::TSQLitePragmaOption(TDLSQLiteDatabase& database, QString name, TPragmaFlags flags,
                                          TPragmaCategory category, TPragmaType type, QStringList values)
     : FDatabase(database), FName(std::move(name)), FFlags(flags), FPragmaCategory(category), FPragmaType(type),

@@ -43,6 +43,9 @@ private:
     QStringList FValues;
 };
 
+/// Those of the table, in its order.
+QStringList PragmaNames();
+
 /// The fixed table of a connection's pragmas, in the order of their names.
 class TSQLitePragmaOptions {
 public:

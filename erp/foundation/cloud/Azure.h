@@ -59,7 +59,7 @@ public:
 
     /// A file of that name is replaced only by a complete download.
     bool DownloadFile(const TCloudFile& entry, const QString& diretorio);
-    /// These three look the names up in the most recent listing; one that is not there is a failure.
+    /// Downloads by name look it up in the most recent listing; one that is not there is a failure.
     bool DownloadFile(const QString& filePath, const QString& diretorio);
     bool DownloadListFile(const QStringList& lista, const QString& diretorio, const TProgressHandler& progress = {});
     /// Like DownloadListFile and then JuntarArquivos, but the parts never lie on the disk.

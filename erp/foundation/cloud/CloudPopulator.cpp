@@ -107,8 +107,7 @@ bool HasEnded(const std::unique_ptr<TCloudTransferJob>& job)
 
 TCloudPopulator::TCloudPopulator(const TCloudConnection& connection, std::unique_ptr<TBlobService> service,
                                  const TDialect& dialect)
-    : FCloudType(connection.CloudType), FConnectionId(connection.DisplayName), FService(std::move(service)),
-      FDialect(dialect)
+    : FCloudType(connection.CloudType), FService(std::move(service)), FDialect(dialect)
 {}
 
 TCloudPopulator::~TCloudPopulator() = default;

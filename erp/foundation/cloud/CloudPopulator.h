@@ -30,7 +30,6 @@ public:
     std::function<void()> OnWaiting;
 
     TCloudConnectionType GetCloudType() const { return FCloudType; }
-    const QString& GetConnectionId() const { return FConnectionId; }
     const QString& GetContainer() const { return FContainer; }
     const QString& GetPath() const { return FPath; }
 
@@ -75,7 +74,7 @@ protected:
         const char* DeletingContainer;
         const char* DeletingFolder;
         const char* DeletingBlob;
-        /// These three take the blob's name, then the local path.
+        /// The texts of transfers take the blob's name, then the local path.
         const char* UploadingAtOnce;
         const char* Uploading;
         const char* Downloading;
@@ -102,7 +101,6 @@ private:
     void CollectEndedJobs();
 
     const TCloudConnectionType FCloudType;
-    const QString FConnectionId;
     const std::unique_ptr<TBlobService> FService;
     const TDialect FDialect;
     QString FContainer;

@@ -47,7 +47,7 @@ public:
     [[nodiscard]] bool Write(const std::function<void()>& work) const;
     [[nodiscard]] bool Write(const QString& sql, const TSqlParams& params = {}) const;
 
-    /// These two take the values by the names of their columns, and answer as Write does.
+    /// Insert and Update take the values by the names of their columns, and answer as Write does.
     [[nodiscard]] bool Insert(const QString& table, const QVariantMap& values) const;
     /// Writes only the columns that differ, so that what others stored meanwhile stays. A row that is gone is a
     /// failure.

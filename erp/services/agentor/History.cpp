@@ -1,6 +1,7 @@
 // What a representative has invoiced, what a customer has bought and owes, and what became of orders.
 
 #include "erp/foundation/Lookup.h"
+#include "erp/foundation/models/Properties.h"
 #include "erp/services/agentor/Query.h"
 #include "platform/rtl/DateTime.h"
 #include "platform/rtl/Format.h"
@@ -52,19 +53,27 @@ QString FaturamentoVendasSql()
 
 QString FaturamentoProdutosSql()
 {
-    constexpr int GroupedColumns = 25;
+    const QStringList product{"PRO_COD",
+                              "PRO_CCP",
+                              "PRO_MDL",
+                              "MDL_CCP",
+                              "PRO_NOM",
+                              "PRO_COR",
+                              "COR_NOM",
+                              "PRO_GRD",
+                              "GRD_NOM",
+                              "coalesce(PRO_CLO, 0) as PRO_CLO",
+                              "coalesce(CLO_NOM, 'SEM COLECAO') as CLO_NOM"};
+    // The product and the names of its sizes.
     QStringList groups;
-    for (int column = 1; column <= GroupedColumns; ++column)
+    for (int column = 1; column <= product.size() + SizeCount; ++column)
         groups << QString::number(column);
     // Each item bears its share of the invoice's discounts and surcharges.
     const QString discountRate =
         "cast(cast(MOV_DES + MOV_DSP + MOV_DAD - MOV_ACR - MOV_OUT as numeric(18, 6)) / MOV_TOP "
         "as numeric(18, 6))";
     const QStringList columns{
-        "PRO_COD, PRO_CCP, PRO_MDL, MDL_CCP, PRO_NOM, PRO_COR, COR_NOM, PRO_GRD, GRD_NOM",
-        "coalesce(PRO_CLO, 0) as PRO_CLO, coalesce(CLO_NOM, 'SEM COLECAO') as CLO_NOM",
-        OrEmpty(ForSizes("GRD_G##")),
-        ForSizes("cast(sum(MOI_Q##) as integer) as MOI_Q##"),
+        product.join(", "), OrEmpty(ForSizes("GRD_G##")), ForSizes("cast(sum(MOI_Q##) as integer) as MOI_Q##"),
         "cast(sum(MOI_QTD) as numeric(18, 2)) as MOI_QTD, cast(sum(MOI_PRU) as numeric(18, 2)) as MOI_PRU",
         Format("sum(cast(cast(MOI_QTD * MOI_PRU as numeric(18, 2)) * (1 - %s) as numeric(18, 2))) as TOTAL_VENDA",
                discountRate)};

@@ -26,7 +26,7 @@ private:
     TFirebirdRows ReadEmpresa();
     /// Whether nothing is left to send.
     bool SendChanges(const TFeed& feed, qint64 mark);
-    // These two answer whether the mark may move past the batch.
+    // Bills and orders: whether the mark may move past the batch.
     bool SendReceber(const QList<TFirebirdRow>& batch);
     bool SendPedidos(const QList<TFirebirdRow>& batch);
     TDepsResultado Send(TDepsEnumAcao acao);

@@ -1,6 +1,5 @@
 #include "erp/services/tallyrun/Ambiente.h"
 
-#include "erp/foundation/LanGroup.h"
 #include "erp/foundation/Sistema.h"
 #include "platform/rtl/Text.h"
 
@@ -18,19 +17,16 @@ QString AddressOf(const TSettings& settings, const TSettingKey& key)
 
 TUrl TLibAcessTorvaleAPI::CanAcess() const
 {
-    const TSistema& sistema = TSistema::GetInstance();
-    const QString dominio = UpperCase(FSettings.Get(Setting::LanGroup));
-    const TAmbienteStore ambiente = sistema.GetSetorDesenvolvimento() ? asDesenvolvimento
-                                    : dominio.contains(MakersDomain)  ? asTeste
-                                                                      : asProducao;
-    const TSettingKey& key = ambiente == asProducao            ? Setting::ReceivablesProductionAddress
-                             : sistema.GetLedgerwebLocalHost() ? Setting::ReceivablesLanAddress
-                             : ambiente == asTeste             ? Setting::ReceivablesTestAddress
-                                                               : Setting::ReceivablesLocalAddress;
+    const TAmbienteStore ambiente = AmbienteDaMaquina(FSettings);
+    const bool hasLanServer = TSistema::GetInstance().GetLedgerwebLocalHost();
+    const TSettingKey& key = ambiente == asProducao ? Setting::ReceivablesProductionAddress
+                             : hasLanServer         ? Setting::ReceivablesLanAddress
+                             : ambiente == asTeste  ? Setting::ReceivablesTestAddress
+                                                    : Setting::ReceivablesLocalAddress;
     const QString url = AddressOf(FSettings, key);
     if (url.isEmpty())
         throw ESettingError("Não foi possível definir a url");
-    return {url, dominio, ambiente};
+    return {url, GrupoDaRede(FSettings), ambiente};
 }
 
 bool TLibAcessTorvaleAPI::CanAcessMongo(const QString& contrato) const

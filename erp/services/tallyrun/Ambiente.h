@@ -1,6 +1,6 @@
 #pragma once
 
-#include "erp/foundation/Settings.h"
+#include "erp/foundation/LanGroup.h"
 
 namespace Setting {
 inline const TSettingKey ReceivablesProductionAddress{"Receivables", "ProductionAddress"};
@@ -12,8 +12,6 @@ inline const TSettingKey ReceivablesLocalAddress{"Receivables", "LocalAddress"};
 /// The domain of the service's account. It is not asked of the system, which would answer with the host's name.
 inline const TSettingKey AccountDomain{"Network", "AccountDomain"};
 } // namespace Setting
-
-enum class TAmbienteStore { asDesenvolvimento, asTeste, asProducao };
 
 struct TUrl {
     /// Without a "/" at its end.
@@ -40,6 +38,3 @@ public:
 private:
     const TSettings& FSettings;
 };
-
-/// The name of the maker's own LAN group and domain.
-inline const QString MakersDomain = "TORVALE";

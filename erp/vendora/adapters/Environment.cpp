@@ -1,18 +1,12 @@
 #include "erp/vendora/adapters/Environment.h"
 
-#include "erp/foundation/LanGroup.h"
-#include "erp/foundation/Sistema.h"
-
-TUrl ChooseEnvironment(const TSettings& settings, Qt::CaseSensitivity groupCase)
+TUrl ChooseEnvironment(const TSettings& settings)
 {
-    using enum TAmbiente;
-    const QString group = settings.Get(Setting::LanGroup);
-    const TAmbiente ambiente = TSistema::GetInstance().GetSetorDesenvolvimento() ? asDesenvolvimento
-                               : group.contains("TORVALE", groupCase)            ? asTeste
-                                                                                 : asProducao;
-    return {.urlImageAzure = settings.Get(ambiente == asProducao ? Setting::StoreImages : Setting::StoreTestImages),
+    const TAmbienteStore ambiente = AmbienteDaMaquina(settings);
+    const bool isProduction = ambiente == TAmbienteStore::asProducao;
+    return {.urlImageAzure = settings.Get(isProduction ? Setting::StoreImages : Setting::StoreTestImages),
             .Ambiente = ambiente,
-            .Dominio = group.toUpper()};
+            .Dominio = GrupoDaRede(settings)};
 }
 
 QString RequireAddress(const TSettings& settings, const TSettingKey& key)

@@ -18,7 +18,7 @@ QStringList OnlineBranches(const TShopSession& session)
     return branches;
 }
 
-/// Unlike a mark, these may go down.
+/// Unlike a mark, the value may go down.
 void StoreInRow(const TShopSession& session, const QString& column, int value)
 {
     session.RunLocked([&] {

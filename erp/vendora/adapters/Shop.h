@@ -47,8 +47,8 @@ struct TShopStep {
     /// Empty: any result is only logged.
     QString Success = {};
     QString LogStart = {};
-    /// These three stand before the result. Without `LogError` a failed result is only logged, and a failure that
-    /// is raised is reported as unexpected.
+    /// The texts of success, log and mail stand before the result. Without `LogError` a failed result is only logged,
+    /// and a failure that is raised is reported as unexpected.
     QString LogSuccess = {};
     QString LogError = {};
     QString MailError = {};

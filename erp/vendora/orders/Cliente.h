@@ -19,7 +19,7 @@ struct TDAOCliente {
     static int CadastraColaborador(const TIntegration& integration, const TOrderRules& rules,
                                    const TVOCliente& cliente);
 
-    /// These two are for a branch.
+    /// A branch has customers only.
     static bool ExisteCliente(const TIntegration& integration, const TVOCliente& cliente);
     static void CadastraCliente(const TIntegration& integration, const TVOCliente& cliente,
                                 const QVariant& inscricaoEstadual = QString(""));

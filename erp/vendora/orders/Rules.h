@@ -39,7 +39,8 @@ public:
 
     const TBuyerWidths Widths;
 
-    // Before anything is written. These two raise EOrderRefused; unknown items that are answered are left out.
+    // Before anything is written. Payment and items may raise EOrderRefused; unknown items that are answered are left
+    // out.
 
     virtual void MapPayment(const TIntegration& integration, TVOPagamento& pagamento) const;
     virtual TFoundItems FindItems(const TIntegration& integration, const QList<TVOPedidoItem>& items) const;

@@ -26,6 +26,7 @@ struct TTaken {
     bool Stock = true;
     bool Price = true;
 };
+inline constexpr TTaken TakesAll;
 
 /// The head office's positions whose stock or price waits to be sent. It lives for one push, on the service's
 /// thread. Failures of the database raise.

@@ -34,6 +34,6 @@ private:
 
 /// True when the user has changed the string.
 bool EditConnectionString(QString& connectionString);
-/// These two answer what they were given when the user cancels.
+/// When the user cancels, the prompts answer what they were given.
 QString PromptDataLinkFile(const QString& fileName);
 QString PromptDataSource(const QString& connectionString);

@@ -29,7 +29,7 @@ public:
 
 private:
     TDLSQLiteDatabase& DestDatabase() const;
-    /// Bare.
+    /// The name without quotes.
     QString DestTableName(const TADOTableInfo& table) const;
     void CheckDistinctNames() const;
     void TransferTable(const TObjectOption& option);

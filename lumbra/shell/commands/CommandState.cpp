@@ -2,6 +2,7 @@
 
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/ConnectionState.h"
+#include "lumbra/shell/sql/ScriptFile.h"
 #include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynEdit.h"
@@ -16,12 +17,6 @@
 #include <algorithm>
 
 namespace {
-
-/// Trimming would copy a script of any size.
-bool HasText(const QString& text)
-{
-    return std::ranges::any_of(text, [](QChar character) { return character > u' '; });
-}
 
 void ReadDatabase(TCommandState& state, const TDLSQLiteDatabase& database)
 {
@@ -72,8 +67,8 @@ void ReadRows(TCommandState& state, const TDataSet& dataSet)
 void ReadTabs(TCommandState& state, const TLumbraMainViewModel& main)
 {
     state.SQLTab = main.Tabs().SQLTabOnShow() != nullptr;
-    state.SelectedSQL = HasText(main.GetSelectedSQL());
-    state.SQLLine = HasText(main.GetCurrentSQLLine());
+    state.SelectedSQL = !IsBlankText(main.GetSelectedSQL());
+    state.SQLLine = !IsBlankText(main.GetCurrentSQLLine());
     state.PopupTab = main.GetLastPopupTab() != nullptr;
     state.OtherSQLTabs = main.Tabs().SQLTabOfPage(main.GetLastPopupTab()) && main.Tabs().SQLTabs().size() > 1;
 }

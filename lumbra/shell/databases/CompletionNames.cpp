@@ -40,14 +40,6 @@ QStringList NamesOf(const List& objects)
     return names;
 }
 
-QStringList SavepointNames(TDLSQLiteDatabase& database)
-{
-    QStringList names;
-    for (int index = 0; index < database.GetSavepointCount(); ++index)
-        names.append(database.GetSavepoint(index));
-    return names;
-}
-
 void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
 {
     const auto from = [&main](QStringList (*list)(TDLSQLiteDatabase&)) {
@@ -56,7 +48,7 @@ void AnswerEvents(ICompletionProposal& proposal, TLumbraMainViewModel& main)
         });
     };
     proposal.OnGetDatabases = from([](auto& database) { return database.GetDatabaseNames(); });
-    proposal.OnGetSavepoints = from(SavepointNames);
+    proposal.OnGetSavepoints = from([](auto& database) { return database.GetSavepointNames(); });
     proposal.OnGetCollations = from([](auto& database) { return database.GetCollations(); });
     // The schema model knows these without reading the file.
     proposal.OnGetTableNames = {&main, [&main](QObject*, QStringList& names) {

@@ -2,6 +2,7 @@
 
 #include "lumbra/shell/log/CallStack.h"
 #include "platform/data/FieldClasses.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Variants.h"
 
@@ -132,8 +133,9 @@ void TLumbraLogViewModel::DatabaseOnProfile(QObject* Sender, const QString& SQL,
 
 void TLumbraLogViewModel::DatabaseAfterPrepare(QObject* Sender, const QString& SQL, int ErrorCode)
 {
+    // The connection is about to say why the statement failed, and a mistake in the log must not hide that.
     if (ErrorCode != SQLITE_OK)
-        Add(Sender, SQL, gettid(), ErrorCode, -1);
+        Guard([&] { Add(Sender, SQL, gettid(), ErrorCode, -1); });
 }
 
 void TLumbraLogViewModel::Add(QObject* sender, const QString& sql, qint64 threadID, int errorCode, qint64 time)

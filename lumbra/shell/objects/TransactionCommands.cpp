@@ -16,10 +16,7 @@ std::optional<QString> AskForSavepoint(const QStringList& names)
 
 void RunOnOpenSavepoint(TDLSQLiteDatabase& database, const QString& command)
 {
-    QStringList names;
-    for (int index = 0; index < database.GetSavepointCount(); ++index)
-        names.append(database.GetSavepoint(index));
-    if (const std::optional<QString> name = AskForSavepoint(names))
+    if (const std::optional<QString> name = AskForSavepoint(database.GetSavepointNames()))
         database.Execute(command + u' ' + QuoteName(*name));
 }
 

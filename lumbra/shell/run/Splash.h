@@ -7,7 +7,7 @@ class TViewFactories;
 
 /// Creates the about view as the splash, still hidden: a second start that hands over never shows it.
 void ShowSplash(TViewFactories& views);
-/// These two do nothing while there is no splash. It has no owner, so shutdown calls FreeSplash too.
+/// Without a splash, showing and freeing it do nothing. It has no owner, so shutdown calls FreeSplash too.
 void DisplaySplash();
 void FreeSplash();
 

@@ -31,10 +31,10 @@ public:
     TViewModel* TabOnShow() const;
 
     QList<TLumbraSQLViewModel*> SQLTabs() const;
-    /// These two are null when the tab is of another kind. A page is a tab's view container.
+    /// An SQL tab, or null when the tab is of another kind. A page is a tab's view container.
     TLumbraSQLViewModel* SQLTabOnShow() const;
     TLumbraSQLViewModel* SQLTabOfPage(const QObject* page) const;
-    /// These three show their tab.
+    /// Opening an SQL tab or a script shows its tab.
     TLumbraSQLViewModel& NewSQLTab();
     TLumbraSQLViewModel& GetEmptySQLTab();
     /// A tab that has the file already keeps its text.

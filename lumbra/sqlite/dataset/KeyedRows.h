@@ -17,9 +17,9 @@ struct TKeyedQuery {
 
     /// "select … from" the table, and no more.
     QString Select;
-    /// Quoted.
+    /// The name with its quotes.
     QString Table;
-    /// Bare.
+    /// The name without quotes.
     QString Schema;
     /// Empty for all rows. It refers to its values as ?1, ?2 and so on.
     QString Condition;

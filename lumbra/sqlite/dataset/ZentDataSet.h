@@ -26,7 +26,7 @@ public:
 class IZentDataSet {
 public:
     virtual ~IZentDataSet() = default;
-    /// These two answer null when there is no such field.
+    /// Null when there is no such field, by name or by index.
     virtual IZentField* FieldByName(const QString& name) = 0;
     virtual IZentField* GetFields(int index) = 0;
     virtual int GetFieldCount() const = 0;

@@ -10,8 +10,3 @@ QStringList TdxCustomSynEditReportLink::GetStrings() const
         strings.removeLast();
     return strings;
 }
-
-int TdxCustomSynEditReportLink::GetTextWidth(const QPageLayout& page, int dotsPerInch) const
-{
-    return FSiteWidth.value_or(page.paintRectPixels(dotsPerInch).width()) - 1;
-}

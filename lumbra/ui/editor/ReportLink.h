@@ -2,8 +2,6 @@
 
 #include "lumbra/ui/editor/SynEdit.h"
 
-#include <QPageLayout>
-
 /// Tells a report what there is to print of an editor, which it doesn't own and may outlive.
 class TdxCustomSynEditReportLink {
 public:
@@ -14,14 +12,8 @@ public:
     /// None without an editor.
     QStringList GetStrings() const;
 
-    /// In a report made of several controls, the width in pixels of the room that this one gets.
-    void SetSiteWidth(std::optional<int> value) { FSiteWidth = value; }
-    /// In pixels of that resolution.
-    int GetTextWidth(const QPageLayout& page, int dotsPerInch) const;
-
 private:
     QPointer<TCustomSynEdit> FEditor;
-    std::optional<int> FSiteWidth;
 };
 
 /// The link that reports use for a `TSynEdit`.

@@ -7,8 +7,6 @@ namespace {
 constexpr int Half = 128;
 constexpr int ThreeQuarters = 192;
 
-std::unique_ptr<IEditorTheme> ChosenTheme;
-
 TColor Paper()
 {
     return IsDarkColor(clWindow) ? clBlack : clWhite;
@@ -38,15 +36,8 @@ TColor TEditorThemeDX::GetGutterFontColor() const
 
 const IEditorTheme& GetEditorTheme()
 {
-    static const TEditorThemeDX usual;
-    if (ChosenTheme)
-        return *ChosenTheme;
-    return usual;
-}
-
-void SetEditorTheme(std::unique_ptr<IEditorTheme> theme)
-{
-    ChosenTheme = std::move(theme);
+    static const TEditorThemeDX theme;
+    return theme;
 }
 
 void ApplyEditorTheme(TSynCustomHighlighter& highlighter)

@@ -50,10 +50,7 @@ public:
     bool GetGutterGradient() const override { return false; }
 };
 
-/// A `TEditorThemeDX` unless another one has been set.
 const IEditorTheme& GetEditorTheme();
-/// Null brings the usual theme back. Editors take it when they next apply the theme.
-void SetEditorTheme(std::unique_ptr<IEditorTheme> theme);
 
 /// Gives the highlighter the saved colours that suit the theme's background.
 void ApplyEditorTheme(TSynCustomHighlighter& highlighter);

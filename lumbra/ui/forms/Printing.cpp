@@ -15,13 +15,6 @@ QString GetUserName()
     throw Exception(Localize("The system has no name for user %d", geteuid()));
 }
 
-const Printing::DX::TReportLink& Printing::DX::TZentPrintManager::BeforePreview(TReportLinkKind kind)
-{
-    TReportLink& link = FLinks[static_cast<int>(kind)];
-    link.Orientation = SavedOrientation;
-    return link;
-}
-
 Printing::SynEdit::TZentPrintManager::TZentPrintManager()
 {
     constexpr int DefaultSize = 0;

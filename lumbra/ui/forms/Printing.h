@@ -11,24 +11,9 @@ QString GetUserName();
 
 namespace Printing::DX {
 
-enum class TReportLinkKind { Grid, RichEdit, Memo, SynEdit };
-
-struct TReportLink {
-    TReportLinkKind Kind;
-    QPageLayout::Orientation Orientation = QPageLayout::Portrait;
-};
-
-/// The printing of controls: one link for each kind.
-class TZentPrintManager {
-public:
+/// The printing of controls.
+struct TZentPrintManager {
     QPageLayout::Orientation SavedOrientation = QPageLayout::Portrait;
-
-    /// The link of that kind, turned as SavedOrientation says.
-    const TReportLink& BeforePreview(TReportLinkKind kind);
-
-private:
-    QList<TReportLink> FLinks{
-        {TReportLinkKind::Grid}, {TReportLinkKind::RichEdit}, {TReportLinkKind::Memo}, {TReportLinkKind::SynEdit}};
 };
 
 } // namespace Printing::DX

@@ -85,7 +85,8 @@ public:
     /// Not owned.
     QPointer<QMenu> PopupMenu;
 
-    /// These four are not raised while the filter row has the focus; the keys of a cell's editor are its own.
+    /// Double clicks and keys are not raised while the filter row has the focus; the keys of a cell's editor are its
+    /// own.
     TNotifyEvent OnDblClick;
     TGridKeyEvent OnKeyDown, OnKeyUp;
     TGridKeyPressEvent OnKeyPress;

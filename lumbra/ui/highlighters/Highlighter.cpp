@@ -1,6 +1,5 @@
 #include "lumbra/ui/highlighters/Highlighter.h"
 
-#include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
 #include <QScopedValueRollback>
@@ -15,14 +14,9 @@ bool IsPunctuation(QChar c)
     return !IsAsciiLetter(code) && !IsAsciiDigit(code) && code != u'_';
 }
 
-TSynHighlighterAttributes::TSynHighlighterAttributes(QString name, QString friendlyName, TFontStyles style)
-    : FName(std::move(name)), FFriendlyName(std::move(friendlyName)), FLook{.Style = style}
+TSynHighlighterAttributes::TSynHighlighterAttributes(QString name, TFontStyles style)
+    : FName(std::move(name)), FLook{.Style = style}
 {}
-
-QString TSynHighlighterAttributes::GetFriendlyName() const
-{
-    return Localize(FFriendlyName);
-}
 
 void TSynHighlighterAttributes::Change(const TLook& look)
 {
@@ -58,10 +52,9 @@ TSynHighlighterAttributes* TSynCustomHighlighter::GetAttribute(int index) const
     return FAttributes[index].get();
 }
 
-TSynHighlighterAttributes* TSynCustomHighlighter::AddAttribute(const QString& name, const QString& friendlyName,
-                                                               TFontStyles style)
+TSynHighlighterAttributes* TSynCustomHighlighter::AddAttribute(const QString& name, TFontStyles style)
 {
-    auto& attribute = FAttributes.emplace_back(std::make_unique<TSynHighlighterAttributes>(name, friendlyName, style));
+    auto& attribute = FAttributes.emplace_back(std::make_unique<TSynHighlighterAttributes>(name, style));
     attribute->OnChange = {this, [this](QObject*) { Changed(THighlighterChange::Looks); }};
     return attribute.get();
 }

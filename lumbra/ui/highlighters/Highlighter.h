@@ -22,16 +22,14 @@ class TSynHighlighterAttributes : public TObject {
     Q_PROPERTY(Fonts::TFontStyles Style READ GetStyle WRITE SetStyle)
 public:
     Q_INVOKABLE TSynHighlighterAttributes() = default;
-    /// `friendlyName` is English.
-    TSynHighlighterAttributes(QString name, QString friendlyName, TFontStyles style);
+    TSynHighlighterAttributes(QString name, TFontStyles style);
 
     TNotifyEvent OnChange;
 
-    /// Takes colours and style; the names stay.
+    /// Takes colours and style; the name stays.
     void Assign(const TSynHighlighterAttributes& source) { Change(source.FLook); }
 
     QString GetName() const { return FName; }
-    QString GetFriendlyName() const;
     TColor GetBackground() const { return FLook.Background; }
     void SetBackground(TColor value) { Change({value, FLook.Foreground, FLook.Style}); }
     TColor GetForeground() const { return FLook.Foreground; }
@@ -51,7 +49,6 @@ private:
     void Change(const TLook& look);
 
     QString FName;
-    QString FFriendlyName;
     TLook FLook;
 };
 
@@ -117,7 +114,7 @@ public:
     void ResetRange() { FRange = 0; }
 
 protected:
-    TSynHighlighterAttributes* AddAttribute(const QString& name, const QString& friendlyName, TFontStyles style);
+    TSynHighlighterAttributes* AddAttribute(const QString& name, TFontStyles style);
     void Changed(THighlighterChange change);
 
     QString FLine;

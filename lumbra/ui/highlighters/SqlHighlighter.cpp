@@ -11,28 +11,27 @@ namespace {
 struct TAttributeDefinition {
     TtkTokenKind Kind;
     const char* Name;
-    const char* FriendlyName;
     TFontStyles Style = {};
 };
 
 constexpr TAttributeDefinition Attributes[] = {
-    {tkComment, "Comment", "Comment", fsItalic},
-    {tkConditionalComment, "ConditionalComment", "Conditional Comment", fsItalic},
-    {tkDatatype, "DataType", "Data Type", fsBold},
-    {tkDefaultPackage, "DefaultPackages", "Default Packages", fsBold},
-    {tkDelimitedIdentifier, "DelimitedIdentifier", "Delimited Identifier"},
-    {tkException, "Exception", "Exception", fsItalic},
-    {tkFunction, "Function", "Function", fsBold},
-    {tkIdentifier, "Identifier", "Identifier"},
-    {tkKey, "ReservedWord", "Reserved Word", fsBold},
-    {tkNumber, "Number", "Number"},
-    {tkPLSQL, "PLSQL-ReservedWord", "PL/SQL Reserved Word", fsBold},
-    {tkSpace, "Space", "Space"},
-    {tkSQLPlus, "SQLPlus-Command", "SQL*Plus Command", fsBold},
-    {tkString, "String", "String"},
-    {tkSymbol, "Symbol", "Symbol"},
-    {tkTableName, "TableName", "Table Name"},
-    {tkVariable, "Variable", "Variable"},
+    {tkComment, "Comment", fsItalic},
+    {tkConditionalComment, "ConditionalComment", fsItalic},
+    {tkDatatype, "DataType", fsBold},
+    {tkDefaultPackage, "DefaultPackages", fsBold},
+    {tkDelimitedIdentifier, "DelimitedIdentifier"},
+    {tkException, "Exception", fsItalic},
+    {tkFunction, "Function", fsBold},
+    {tkIdentifier, "Identifier"},
+    {tkKey, "ReservedWord", fsBold},
+    {tkNumber, "Number"},
+    {tkPLSQL, "PLSQL-ReservedWord", fsBold},
+    {tkSpace, "Space"},
+    {tkSQLPlus, "SQLPlus-Command", fsBold},
+    {tkString, "String"},
+    {tkSymbol, "Symbol"},
+    {tkTableName, "TableName"},
+    {tkVariable, "Variable"},
 };
 
 } // namespace
@@ -40,7 +39,7 @@ constexpr TAttributeDefinition Attributes[] = {
 TZentSynSQLSyn::TZentSynSQLSyn(QObject* owner) : TSynCustomHighlighter(owner)
 {
     for (const TAttributeDefinition& definition : Attributes)
-        FAttributeOfKind[definition.Kind] = AddAttribute(definition.Name, definition.FriendlyName, definition.Style);
+        FAttributeOfKind[definition.Kind] = AddAttribute(definition.Name, definition.Style);
     FAttributeOfKind[tkUnknown] = FAttributeOfKind[tkIdentifier];
     SetDefaultFilter(Localize("SQL Files (*.sql)|*.sql"));
 

@@ -16,7 +16,7 @@ public:
     explicit TDLObjectDataSet(QObject* owner = nullptr);
     ~TDLObjectDataSet() override;
 
-    // These three change only while the dataset is closed.
+    // Items, string size and record numbers change only while the dataset is closed.
     TZentObjectListBase* GetItems() const { return static_cast<TZentObjectListBase*>(FItemsEnd.Subject()); }
     void SetItems(TZentObjectListBase* value);
     /// With 0 texts are memo fields.

@@ -20,10 +20,10 @@ public:
     Q_DISABLE_COPY_MOVE(TObjectViewModel)
 
     QString Title;
-    /// These two count only with several pages, and one of them must stay on.
+    /// List and tabs count only with several pages, and one of them must stay on.
     bool ShowList = true;
     bool ShowTabs = true;
-    /// Without any of these three, edits reach the object at once.
+    /// Without an OK, a Cancel and an Apply button, edits reach the object at once.
     bool ShowOkButton = true;
     bool ShowCancelButton = true;
     bool ShowApplyButton = true;

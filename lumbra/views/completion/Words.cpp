@@ -1,5 +1,7 @@
 #include "lumbra/views/completion/Words.h"
 
+#include "lumbra/sqlite/Pragmas.h"
+
 namespace Completion {
 
 namespace {
@@ -71,21 +73,13 @@ constexpr const char* TypeNames[] = {
     "REAL", "SMALLINT", "SMALLMONEY", "TEXT", "TIME", "TIMESTAMP", "TINYINT", "VARBINARY", "VARCHAR", "VARCHAR2",
     "WORD",
 };
-
-constexpr const char* PragmaNames[] = {
-    "auto_vacuum", "cache_size", "case_sensitive_like", "collation_list", "count_changes", "empty_result_callbacks",
-    "encoding", "foreign_keys", "freelist_count", "full_column_names", "fullfsync", "journal_mode",
-    "journal_size_limit", "legacy_file_format", "locking_mode", "max_page_count", "page_count", "page_size",
-    "read_uncommitted", "recursive_triggers", "reverse_unordered_selects", "schema_version", "short_column_names",
-    "synchronous", "temp_store", "temp_store_directory", "user_version",
-};
 // clang-format on
 
 } // namespace
 
 void AddFixedWords(const TTokenTypes& types, QList<TProposalItem>& items)
 {
-    const auto add = [&](TSQLTokenType type, const QString& category, const char* text) {
+    const auto add = [&](TSQLTokenType type, const QString& category, const QString& text) {
         if (types.Contains(type))
             items.append({TPriority::Word, category, text, text});
     };
@@ -95,7 +89,7 @@ void AddFixedWords(const TTokenTypes& types, QList<TProposalItem>& items)
         add(word.Type, QStringLiteral("keyword"), word.Text);
     for (const char* name : TypeNames)
         add(stFieldType, QStringLiteral("type"), name);
-    for (const char* name : PragmaNames)
+    for (const QString& name : PragmaNames())
         add(stPragmaName, QStringLiteral("pragma"), name);
     add(stAllFields, QStringLiteral("field"), "*");
     add(stEntryPoint, QStringLiteral("entry point"), "'sqlite3_extension_init'");

@@ -2,6 +2,7 @@
 
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/views/common/Margins.h"
 #include "platform/rtl/Localize.h"
 
 #include <QBoxLayout>
@@ -26,9 +27,6 @@ TLumbraDataView::TLumbraDataView(QWidget* parent)
 
 void TLumbraDataView::ApplyMetrics(QObject*)
 {
-    const int horizontal = GetUxGuide().GetSpacingSmallestSpaceBetweenControlsHorz();
-    const int vertical = GetUxGuide().GetSpacingSmallestSpaceBetweenControlsVert();
-    layout()->setContentsMargins(horizontal, vertical, horizontal, vertical);
-    layout()->setSpacing(vertical);
-    FTopPanel->layout()->setSpacing(2 * horizontal);
+    ApplySmallestMargins(*layout());
+    FTopPanel->layout()->setSpacing(2 * GetUxGuide().GetSpacingSmallestSpaceBetweenControlsHorz());
 }

@@ -3,6 +3,7 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/views/common/Margins.h"
 #include "lumbra/views/common/Popups.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -108,8 +109,7 @@ void TLumbraDbPropertiesView::ApplyMetrics(QObject*)
     const IUxGuide& guide = GetUxGuide();
     const int horizontal = guide.GetSpacingSmallestSpaceBetweenControlsHorz();
     const int vertical = guide.GetSpacingSmallestSpaceBetweenControlsVert();
-    layout()->setContentsMargins(horizontal, vertical, horizontal, vertical);
-    layout()->setSpacing(vertical);
+    ApplySmallestMargins(*layout());
     for (const TZentGroupBox* box : findChildren<TZentGroupBox*>())
         box->layout()->setContentsMargins(horizontal, vertical, horizontal, vertical);
     FSplitter->setHandleWidth(guide.GetDefaultSplitterHeight());

@@ -170,7 +170,7 @@ void TfrmRecordEditor::DataChange()
         FRecordGroupBox->setTitle(Localize("Record %d", dataSet->GetRecordIndex() + 1));
 }
 
-/// With its label.
+/// Scrolls to the focused field and its label.
 void TfrmRecordEditor::ShowFocusedRow(QWidget* focused)
 {
     if (!focused || !FRecordGroupBox->isAncestorOf(focused))

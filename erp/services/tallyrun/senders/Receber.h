@@ -25,7 +25,7 @@ public:
     /// in the chat.
     void Reenvia() const;
 
-    // These three answer with the API's own text. A filter is a JSON object.
+    // Readings and deletions answer with the API's own text. A filter is a JSON object.
     QString Get(const QByteArray& filtro) const;
     QString Delete(const QByteArray& filtro) const;
     QString DeleteReceberCheque(const TChequeDeleteRoot& cheques) const;

@@ -85,9 +85,12 @@ TVOPedido Pedido(TShopSession& session, int numero)
     pedido.SetEmissaoISO8601ToDate(order.data_criacao);
     // The items carry no id of the shop's, only the ERP's own code.
     for (const TItensDTO& item : order.itens) {
-        pedido.Items.append({item.sku, "0",
-                             TDAOEcommerceEstoque::buscarIntegracaoPorCodigoCompostoEPosicaoGrade(session, item.sku),
-                             VarToInt(VarFrom(item.quantidade)), item.preco_venda});
+        pedido.Items.append(
+            {.ProdutoComposto = item.sku,
+             .ProdutoCodigo = "0",
+             .Integracao = TDAOEcommerceEstoque::buscarIntegracaoPorCodigoCompostoEPosicaoGrade(session, item.sku),
+             .Quantidade = VarToInt(VarFrom(item.quantidade)),
+             .Valor = item.preco_venda});
     }
     return pedido;
 }

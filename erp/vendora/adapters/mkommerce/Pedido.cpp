@@ -109,8 +109,11 @@ TVOPedido Pedido(TShopSession& session, int numero)
     }
     pedido.Observacao += '\r' + pedido.Cliente.Cut({}).Nome;
     for (const TItensDTO& item : order.itens)
-        pedido.Items.append({item.cdErp.left(std::max<qsizetype>(item.cdErp.size() - 2, 0)), "0", item.cdSku,
-                             item.qtItem, item.vlFinal});
+        pedido.Items.append({.ProdutoComposto = item.cdErp.left(std::max<qsizetype>(item.cdErp.size() - 2, 0)),
+                             .ProdutoCodigo = "0",
+                             .Integracao = item.cdSku,
+                             .Quantidade = item.qtItem,
+                             .Valor = item.vlFinal});
     return pedido;
 }
 

@@ -71,7 +71,7 @@ TTaken AtualizaEstoqueValor(TShopSession& session, TListCodes lists, const TStoc
     const QByteArray data = BodyOf(TMKommerceProdutoEtqVlr{position.IntegracaoProduto, {sku}});
     const auto answer = Post<TMKommerceProdutosRet>(session, "editarProduto", {{"data", data}});
     RequireNoErrors(session, Required(answer.errosContador, "errosContador"), answer.erros);
-    return {};
+    return TakesAll;
 }
 
 } // namespace MKommerce

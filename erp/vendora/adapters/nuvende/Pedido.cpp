@@ -100,8 +100,11 @@ TVOPedido Pedido(TShopSession& session, int numero)
     ReadDiscount(order, pedido);
     pedido.Observacao += '\r' + pedido.Cliente.Cut({}).Nome;
     for (const TProductsDTO& product : order.products)
-        pedido.Items.append(
-            {product.code, product.sku, product.id, product.pivot.quantity, FromCents(product.sale_value)});
+        pedido.Items.append({.ProdutoComposto = product.code,
+                             .ProdutoCodigo = product.sku,
+                             .Integracao = product.id,
+                             .Quantidade = product.pivot.quantity,
+                             .Valor = FromCents(product.sale_value)});
     return pedido;
 }
 

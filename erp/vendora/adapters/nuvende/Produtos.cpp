@@ -126,7 +126,7 @@ TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& positio
     body.product_advanced_prices = {Promotion(Retail, retail, session.Today()),
                                     Promotion(Wholesale, wholesale, session.Today())};
     AskAboutPosition(session, {.Method = "PUT", .Url = url, .Body = AsJson(body)}, goneWords);
-    return {};
+    return TakesAll;
 }
 
 } // namespace Nuvende

@@ -14,19 +14,19 @@ struct TToken {
     JSON_MESSAGE(token)
 };
 
-const TSettingKey& ServerOf(TAmbiente ambiente)
+const TSettingKey& ServerOf(TAmbienteStore ambiente)
 {
-    if (ambiente == TAmbiente::asDesenvolvimento)
+    if (ambiente == TAmbienteStore::asDesenvolvimento)
         return TSistema::GetInstance().GetStoreLocalHost() ? Setting::StoreLocalAddress
                                                            : Setting::StoreDevelopmentAddress;
-    return ambiente == TAmbiente::asTeste ? Setting::StoreTestAddress : Setting::StoreAddress;
+    return ambiente == TAmbienteStore::asTeste ? Setting::StoreTestAddress : Setting::StoreAddress;
 }
 
 } // namespace
 
 TUrl CanAcessStore(const TSettings& settings)
 {
-    TUrl url = ChooseEnvironment(settings, Qt::CaseSensitive);
+    TUrl url = ChooseEnvironment(settings);
     const QString server = RequireAddress(settings, ServerOf(url.Ambiente));
     url.url = server + "/integracao";
     url.urlAdmin = server + "/admin";

@@ -39,7 +39,7 @@ THttpResponse Authenticate(TShopSession& session, const QString& address, const 
 
 TUrl CanAcessTray(const TSettings& settings)
 {
-    TUrl url = ChooseEnvironment(settings, Qt::CaseInsensitive);
+    TUrl url = ChooseEnvironment(settings);
     url.urlAdmin = url.url = RequireAddress(settings, Setting::TrayPartnerAddress);
     return url;
 }

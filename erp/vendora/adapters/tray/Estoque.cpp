@@ -53,7 +53,7 @@ public:
         }
         if (!members.isEmpty())
             SendVariant(position.Integracao, members.join(','));
-        return {};
+        return TakesAll;
     }
 
 private:

@@ -132,7 +132,11 @@ TVOPedido Pedido(TShopSession& session, int numero)
                      .Vendedor = {.Apelido = order.point_sale}};
     pedido.SetEmissaoISO8601ToDate(order.date);
     for (const auto& [sold] : order.productsSold)
-        pedido.Items.append({sold.name, QString::number(sold.product_id), sold.variant_id, sold.quantity, sold.price});
+        pedido.Items.append({.ProdutoComposto = sold.name,
+                             .ProdutoCodigo = QString::number(sold.product_id),
+                             .Integracao = sold.variant_id,
+                             .Quantidade = sold.quantity,
+                             .Valor = sold.price});
 
     const TVOEcommerce& row = session.Settings;
     const auto complete = row.ImportsSales() ? CompleteSale : row.isMatriz() ? CompleteOrder : CompleteBranchOrder;

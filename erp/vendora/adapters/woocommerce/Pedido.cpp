@@ -88,7 +88,11 @@ TVOPedido Pedido(TShopSession& session, int numero)
             pedido.Pagamento.QuantidadeParcela = value.toInt();
     }
     for (const TLine_ItemsDTO& item : order.line_items)
-        pedido.Items.append({"0", "0", item.variation_id, item.quantity, item.price});
+        pedido.Items.append({.ProdutoComposto = "0",
+                             .ProdutoCodigo = "0",
+                             .Integracao = item.variation_id,
+                             .Quantidade = item.quantity,
+                             .Valor = item.price});
     return pedido;
 }
 

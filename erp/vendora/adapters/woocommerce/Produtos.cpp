@@ -109,7 +109,7 @@ TTaken AtualizaEstoqueValor(TShopSession& session, const TStockPosition& positio
     } catch (const EHttpError& refusal) {
         throw EPositionRefused(DescribeRefusal(refusal, TRefusalLayout::Aligned) + "\rJson Envio = " + body);
     }
-    return {};
+    return TakesAll;
 }
 
 } // namespace WooCommerce

@@ -26,7 +26,7 @@ public:
     /// The settings outlive it.
     explicit TLumbraDbPropertiesViewModel(IKeyValueSettings& settings);
 
-    /// These three are handed to the repair dialog.
+    /// For the repair dialog: its events, and whether a file is open here.
     TNotifyEvent BeforeRepair, AfterRepair;
     std::function<bool(const QString& fileName)> IsFileInUse;
     /// Opens the database if it is closed, which may take a key.

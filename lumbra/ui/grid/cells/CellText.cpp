@@ -35,7 +35,7 @@ QString WrapHintText(QString text)
     return text;
 }
 
-/// Answers their height.
+/// Answers the height of all lines.
 static qreal LayOutLines(QTextLayout& layout, int width, QTextOption::WrapMode wrap)
 {
     QTextOption option;

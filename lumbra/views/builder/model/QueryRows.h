@@ -17,7 +17,7 @@ struct TQueryRow {
     QString Expression;
     /// One of AggregateNames, or empty.
     QString Aggregate;
-    /// Bare.
+    /// The alias without quotes.
     QString Alias;
     /// The place among the sorted rows, from 1; 0 for a row that is not sorted.
     int SortOrder = 0;

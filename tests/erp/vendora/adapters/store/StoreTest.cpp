@@ -306,11 +306,10 @@ TEST(StoreEnvironment, MarkersAndTheLanGroupChooseTheServer)
     const auto server = [&] { return Store::CanAcessStore(home.Settings()).url; };
 
     home.Write("public/storelocalhost.dsm", "");
-    home.Set(Setting::LanGroup, "rede-torvale");
     EXPECT_EQ(server(), "Address/integracao");
-    EXPECT_EQ(Tray::CanAcessTray(home.Settings()).Ambiente, TAmbiente::asTeste);
-    home.Set(Setting::LanGroup, "REDE-TORVALE");
+    home.Set(Setting::LanGroup, "rede-torvale");
     EXPECT_EQ(server(), "TestAddress/integracao");
+    EXPECT_EQ(Tray::CanAcessTray(home.Settings()).Ambiente, TAmbienteStore::asTeste);
     home.Write("public/desenv.tvl", "");
     EXPECT_EQ(server(), "LocalAddress/integracao");
     QFile::remove(home.Path("public/storelocalhost.dsm"));
