@@ -7,6 +7,7 @@
 #include "tests/lumbra/ui/grid/GridFixture.h"
 
 #include <QClipboard>
+#include <QLocale>
 #include <QRegularExpression>
 
 namespace {
@@ -28,6 +29,8 @@ const TEntry Entries[] = {
     {"-0.25", "-0.25", "-0.25", "-0.25", "-", "-", "-"},
     {"1e3", "1000", "1000.0", "1000", "-", "-", "-"},
     {"1,250.75", "1250.75", "1250.75", "1250.75", "-", "-", "-"},
+    {"8,336,817", "8336817", "8336817.0", "8336817", "-", "-", "-"},
+    {"211,569", "211569", "211569.0", "211569", "-", "-", "-"},
     {"123456789012345", "123456789012345", "123456789012345.0", "123456789012345", "-", "-", "-"},
     {"9999999999999999999", "-", "1.0e+19", "1.0e+19", "-", "-", "-"},
     {"15", "15", "15.0", "15", "-", "-", "-"},
@@ -171,6 +174,19 @@ TEST(EnteredValues, AreTheSameWhicheverWayTheyComeIn)
                     << name << ", " << column << ": " << entry.Text;
             }
         }
+    }
+}
+
+TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
+{
+    QLocale::setDefault(QLocale(QLocale::German));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const std::pair<const char*, const char*> numbers[] = {
+        {"1.500", "1500.0"}, {"1,5", "1.5"}, {"1.5", "1.5"}, {"0.125", "0.125"}, {"1.250,75", "1250.75"}};
+    TUser user("real");
+    for (const auto& [text, stored] : numbers) {
+        for (const TUser::TWay way : {&TUser::Paste, &TUser::TypeIntoTheCell, &TUser::SetCells})
+            EXPECT_EQ(user.Enter(way, text), stored) << text;
     }
 }
 
