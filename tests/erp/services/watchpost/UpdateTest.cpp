@@ -144,7 +144,7 @@ TEST_F(Update, ThatOfVaultkeepWaitsForItsBackup)
 {
     System.Dpkg({"--install", System.Write("first.deb", System.BuildPackage("vaultkeep", OldVersion, AnyProgram))});
     Home.AddProgram(TEnumSistema::Vaultkeep, {{"MONITORAR", "S"}});
-    Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.AddStation({{"FILIAL", 2}})});
+    ASSERT_TRUE(Home.DM().Execucoes.inserirAtualizar({.Estacao = Home.AddStation({{"FILIAL", 2}})}));
     TickAfter(1);
     EXPECT_THAT(Store.Requests(), IsEmpty());
 
