@@ -50,7 +50,13 @@ void TServiceFrame::PrepareConfiguration()
 
 bool TServiceFrame::Run(const std::vector<TThreadSetup>& threads)
 {
-    PrepareConfiguration();
+    try {
+        PrepareConfiguration();
+    } catch (const EDatabaseError&) {
+        // A wait that the service's end cuts short is no failure.
+        if (!FStop.IsSet())
+            throw;
+    }
     if (FStop.IsSet())
         return true;
     std::atomic<bool> failed = false;

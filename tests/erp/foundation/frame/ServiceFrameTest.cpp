@@ -61,6 +61,17 @@ TEST_F(ServiceFrame, AServiceStartsWithAllItsTimersOnceALockedConfigurationIsFre
     EXPECT_EQ(Home.DM().Servicos.buscarVersao(TEnumSistema::Corvane), 2000801);
 }
 
+TEST_F(ServiceFrame, SigtermEndsTheWaitForAConfigurationThatCannotEvenBeRead)
+{
+    Home.AddProgram(TEnumSistema::Corvane);
+    Home.Column("PRAGMA journal_mode = DELETE");
+    Home.Column("BEGIN EXCLUSIVE");
+    TTestProcess service(SAMPLE_SERVICE);
+    ASSERT_TRUE(WaitForLog("A configuração está bloqueada por outro programa. Aguardando..."));
+
+    EXPECT_EQ(service.Terminate(), EXIT_SUCCESS);
+}
+
 TEST_F(ServiceFrame, AServiceThatCannotOpenItsConfigurationFails)
 {
     QDir().mkdir(Home.Path("overseer.sqlite"));
