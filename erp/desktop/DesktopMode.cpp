@@ -83,12 +83,12 @@ int RunServiceOrDesktop(int argc, char** argv, const TServiceProgram& program, c
 {
     if (argc < 2 || std::string_view(argv[1]) != "-D")
         return RunService(argc, argv, program, threads);
-    if (!RequireDisplay())
+    const std::unique_ptr<QApplication> application = CreateApplication(argc, argv);
+    if (!application)
         return EXIT_FAILURE;
-    const QApplication application(argc, argv);
     try {
         OpenHomeFolder();
-    } catch (const ESettingError& failure) {
+    } catch (const Exception& failure) {
         std::cerr << failure.Message().toStdString() << std::endl;
         return EXIT_FAILURE;
     }

@@ -4,9 +4,13 @@
 
 #include "erp/foundation/Settings.h"
 
-/// To be called before the application object is made. Without a display it says so on standard error, and answers
-/// false.
-bool RequireDisplay();
+#include <QApplication>
+
+#include <memory>
+
+/// The application object of a program with windows. Nothing when there is no display, which is then said on standard
+/// error.
+std::unique_ptr<QApplication> CreateApplication(int& argc, char** argv);
 
 /// The settings of the home folder. Raises ESettingError, with a text for the user, when this account cannot work in
 /// it.

@@ -32,10 +32,10 @@ int RunUntilClosed(TForm& form)
 int RunTool(int argc, char** argv, const QString& picture,
             const std::function<std::unique_ptr<TForm>(const TSettings&)>& createMainForm)
 {
-    if (!RequireDisplay())
+    const std::unique_ptr<QApplication> application = CreateApplication(argc, argv);
+    if (!application)
         return EXIT_FAILURE;
     const QString name = TSistema::GetInstance().GetNomeSistema();
-    const QApplication application(argc, argv);
     const TLookAndFeel look;
     QApplication::setDesktopFileName("torvale-" + name);
     QApplication::setWindowIcon(FindPicture(picture));
