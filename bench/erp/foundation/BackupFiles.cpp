@@ -69,11 +69,11 @@ void ComparePacking()
     const QTemporaryDir folder;
     const TModelEstacao estacao{.ArquivoFDB = "LOJA.FDB", .DiretorioBKP = folder.path()};
     WriteFile(ArquivoFBK(estacao), ScaledSize(300 * MegaByte), SomeRecords);
-    Compare({.Name = "Backup: pack 300 MB / 7z a -mx=5 -mmt=4",
+    Compare({.Name = "Backup: pack 300 MB / 7z a -mx=5 -mmt=2",
              .Ours = [&] { Compactar7Zip(estacao); },
              .Reference =
                  [&] {
-                     Run("7z", {"a", "-mx=5", "-mmt=4", folder.filePath("reference.7z"), ArquivoFBK(estacao)});
+                     Run("7z", {"a", "-mx=5", "-mmt=2", folder.filePath("reference.7z"), ArquivoFBK(estacao)});
                  },
              .Rounds = 1});
 }
