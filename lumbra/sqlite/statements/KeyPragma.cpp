@@ -13,15 +13,19 @@ bool MayBeKeyPragma(const TStatementInfo& info)
     if (info.Command == scSelect || info.ChangesRows() || !ContainsText(info.SQL, u"pragma"))
         return false;
     const QString text = QString(info.SQL).remove("foreign_key", Qt::CaseInsensitive);
-    return ContainsText(text, u"key") || ContainsText(text, u"cipher_");
+    return ContainsText(text, u"key") || ContainsText(text, u"cipher") || ContainsText(text, u"kdf_iter");
 }
 
-/// Those with which SQLCipher would go on writing into a file whose other pages it can then no longer read.
+/// Those after which SQLCipher can no longer read the file, or encrypts it anew in a way that its key alone does not
+/// open.
 bool IsCipherSetting(const QString& name)
 {
-    static const QStringList settings = {"cipher_compatibility",         "cipher_hmac_algorithm", "cipher_hmac_pgno",
-                                         "cipher_hmac_salt_mask",        "cipher_kdf_algorithm",  "cipher_page_size",
-                                         "cipher_plaintext_header_size", "cipher_salt",           "cipher_use_hmac"};
+    static const QStringList settings =
+        QString("cipher cipher_compatibility cipher_hmac_algorithm cipher_hmac_pgno "
+                "cipher_hmac_salt_mask cipher_kdf_algorithm cipher_page_size "
+                "cipher_plaintext_header_size cipher_salt cipher_use_hmac fast_kdf_iter kdf_iter "
+                "rekey_cipher rekey_kdf_iter")
+            .split(u' ');
     return settings.contains(name);
 }
 

@@ -114,7 +114,8 @@ TEST(Keys, ThatCannotBeChangedStayInUse)
          {"pragma key = 'new'", "pragma main.key = 'new'", "pragma own.key = 'old'", "pragma plain.key = 'new'",
           "pragma plain.rekey = 'new'", "pragma rekey = ''", "explain pragma rekey = 'new'",
           "explain query plan pragma own.rekey = 'new'", "pragma rekey = my new one", "pragma rekey = 'new' 'er'",
-          "pragma nowhere.rekey = 'new'", "pragma cipher_use_hmac = off", "pragma own.cipher_hmac_pgno = 'be'"}) {
+          "pragma nowhere.rekey = 'new'", "pragma cipher_use_hmac = off", "pragma own.cipher_hmac_pgno = 'be'",
+          "pragma rekey_cipher = 'aes-128-cbc'", "pragma kdf_iter = 1000"}) {
         SCOPED_TRACE(sql);
         TSecrets db;
         EXPECT_THROW(db->Execute(sql), ESQLiteException);
