@@ -70,13 +70,15 @@ void TADOToSQLiteDb::Execute()
         FSourceMetadata->GetConnection()->SetOnWait(
             {this, [this](QObject*, bool& givesUp) { givesUp = DoCheckAbort(); }});
         CheckDistinctNames();
-        WriteToDestination(DestDatabase(), FOptions, [this] {
-            QList<TQualifiedName> writtenTables;
+        QList<TQualifiedName> writtenTables;
+        const auto transferTables = [&] {
             for (const TObjectOption& option : FOptions.ObjectOptions) {
                 StopIfAborted();
-                TransferTable(option);
                 writtenTables.append({MainSchemaName, DestTableName(TableOf(option))});
+                TransferTable(option);
             }
+        };
+        WriteToDestination(DestDatabase(), FOptions, transferTables, [&] {
             for (const QString& index : RebuildIndexesOver(DestDatabase(), writtenTables))
                 DoLog("Could not rebuild a full-text index", index);
         });

@@ -31,10 +31,22 @@ void RunInTransaction(TDLSQLiteDatabase& database, const std::function<void()>& 
     database.Commit();
 }
 
+void RunUntransacted(const std::function<void()>& work, const std::function<void()>& finish)
+{
+    try {
+        work();
+    } catch (...) {
+        // What has arrived stays, and needs its end as well.
+        Guard(finish);
+        throw;
+    }
+    finish();
+}
+
 } // namespace
 
 void WriteToDestination(TDLSQLiteDatabase& database, const TDataMigrationOptions& options,
-                        const std::function<void()>& work)
+                        const std::function<void()>& work, const std::function<void()>& finish)
 {
     const TChangesUnannounced unannounced(database);
     const bool hadForeignKeys = HasForeignKeysOn(database);
@@ -49,7 +61,12 @@ void WriteToDestination(TDLSQLiteDatabase& database, const TDataMigrationOptions
                 database.Execute(SwitchForeignKeysSQL(hadForeignKeys));
         });
     });
-    options.UseTransaction ? RunInTransaction(database, work) : work();
+    if (!options.UseTransaction)
+        return RunUntransacted(work, finish);
+    RunInTransaction(database, [&] {
+        work();
+        finish();
+    });
 }
 
 QString SwitchForeignKeysSQL(bool on)
@@ -99,7 +116,7 @@ QStringList RebuildIndexesOver(TDLSQLiteDatabase& database, const QList<TQualifi
             !IsIndexOver(database, name, writtenTables))
             continue;
         const QString objection =
-            Objection([&] { database.RunInSavepoint([&] { database.Execute(FtsRebuildSQL(name)); }); });
+            VirtualTableObjection([&] { database.RunInSavepoint([&] { database.Execute(FtsRebuildSQL(name)); }); });
         if (!objection.isEmpty())
             failures.append(Format("%s (%s)", DisplayName(name), objection));
     }

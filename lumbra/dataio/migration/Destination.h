@@ -9,9 +9,11 @@
 class TDLSQLiteDatabase;
 
 /// Runs the work without foreign keys and change notifications, and with UseTransaction all of it or nothing.
+/// The other function ends it: also after a failure, if what has been written stays.
 /// Refuses to begin where an open transaction keeps the foreign keys from being switched off.
-void WriteToDestination(TDLSQLiteDatabase& database, const TDataMigrationOptions& options,
-                        const std::function<void()>& work);
+void WriteToDestination(
+    TDLSQLiteDatabase& database, const TDataMigrationOptions& options, const std::function<void()>& work,
+    const std::function<void()>& finish = [] {});
 
 /// The pragma statement that switches foreign keys on or off.
 QString SwitchForeignKeysSQL(bool on);

@@ -37,12 +37,13 @@ void TSQLiteToSQLiteDb::Execute()
     RunAndReport(FOptions, [this] {
         const QList<TPlannedObject> plan = Plan();
         CheckDistinctFiles(plan);
-        WriteToDestination(DestDatabase(), FOptions, [&] {
-            FFreshIndexes.clear();
-            TransferObjects(plan);
-            for (const QString& index : RebuildIndexesOver(DestDatabase(), WrittenTables(), FFreshIndexes))
-                DoLog("Could not rebuild a full-text index", index);
-        });
+        FFreshIndexes.clear();
+        WriteToDestination(
+            DestDatabase(), FOptions, [&] { TransferObjects(plan); },
+            [&] {
+                for (const QString& index : RebuildIndexesOver(DestDatabase(), WrittenTables(), FFreshIndexes))
+                    DoLog("Could not rebuild a full-text index", index);
+            });
     });
 }
 

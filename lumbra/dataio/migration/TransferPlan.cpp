@@ -113,7 +113,7 @@ private:
 /// A full-text table may need a content table that is gone, or another program's tokenizer or functions.
 QString FindObjection(TDLSQLiteDatabase& source, const TPlannedObject& table)
 {
-    return Objection([&] {
+    return VirtualTableObjection([&] {
         source.CheckValidSQL("select * from " + QuoteName(table.Name));
         // Only this reads all that the index is built from.
         if (table.IsIndex)
@@ -154,6 +154,17 @@ QList<TPlannedObject> PlanTransfer(TDLSQLiteDatabase& source, const TObjectOptio
         object.Objection = FindObjection(source, object);
     }
     return plan;
+}
+
+QString VirtualTableObjection(const std::function<void()>& attempt)
+{
+    try {
+        return Objection(attempt);
+    } catch (const ESQLiteException& failure) {
+        if (failure.ErrorCode() != SQLITE_CORRUPT)
+            throw;
+        return failure.Message().section(CrLf, 0, 0);
+    }
 }
 
 bool IsIndexOver(TDLSQLiteDatabase& database, const TQualifiedName& index, const QList<TQualifiedName>& tables)

@@ -54,6 +54,10 @@ struct TPlannedRows {
     bool HasHiddenColumn = false;
 };
 
+/// SQLite's reason why a virtual table cannot be read or built; empty if it can. A damaged one is no reason to give up
+/// all other tables. Any other failure is raised.
+QString VirtualTableObjection(const std::function<void()>& attempt);
+
 /// Whether a full-text table indexes rows of these tables. Of one over a view, it answers yes.
 bool IsIndexOver(TDLSQLiteDatabase& database, const TQualifiedName& index, const QList<TQualifiedName>& tables);
 

@@ -184,6 +184,22 @@ TEST(SQLiteTransfer, RowsAloneArriveAsTheyAreWhateverTriggersTheDestinationHas)
     EXPECT_EQ(dest.Shell("select count(*) from customers"), QStringList{"0"});
 }
 
+TEST(SQLiteTransfer, IndexesFollowAlsoTheRowsThatStayAfterAFailure)
+{
+    const QString schema = "create table docs(body); create virtual table found using fts5(body, content='docs');"
+                           "create table later(a unique); insert into later values (1);";
+    TSourceDatabase source(schema + "insert into docs values ('red fox')");
+    TTestDatabase dest;
+    dest.Shell(schema);
+    TCopy copy(source, dest);
+    copy.GetOptions().UseTransaction = false;
+    for (TObjectOption& option : copy.GetOptions().ObjectOptions)
+        option.IncludeStructure = false;
+    copy.Untick({"found"});
+    EXPECT_THROW(copy.Execute(), ESQLiteException);
+    EXPECT_EQ(dest.Shell("select body from found('fox')"), QStringList{"red fox"});
+}
+
 TEST(SQLiteTransfer, AVirtualTableThatCannotBeMadeAgainIsNamedAndTheRestArrives)
 {
     TSourceDatabase source(R"sql(
@@ -195,6 +211,7 @@ TEST(SQLiteTransfer, AVirtualTableThatCannotBeMadeAgainIsNamedAndTheRestArrives)
         create view foreign_view as select 1 as rowid, their_function() as a;
         create virtual table foreign_index using fts5(a, content='foreign_view');
         create virtual table tokens using fts5(a);
+        create virtual table damaged using fts5(a, content='kept'); delete from damaged_data;
         create table kept(a); insert into kept values (1);
         pragma writable_schema = on;)sql"
                            "\nupdate sqlite_master set sql = replace(sql, '(a)', '(a, tokenize=theirs)') "
@@ -209,7 +226,7 @@ TEST(SQLiteTransfer, AVirtualTableThatCannotBeMadeAgainIsNamedAndTheRestArrives)
     TCopy copy(source, direct);
     copy.Execute();
     EXPECT_EQ(direct.Shell(check), arrived);
-    EXPECT_EQ(copy.Lines.filter("Left out").size(), 4) << copy.Lines.join(u'\n').toStdString();
+    EXPECT_EQ(copy.Lines.filter("Left out").size(), 5) << copy.Lines.join(u'\n').toStdString();
     EXPECT_EQ(copy.Lines.last(), "complete");
 
     TTestDatabase byShell;
