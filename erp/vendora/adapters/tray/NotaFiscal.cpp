@@ -22,16 +22,28 @@ struct TTrayNotaFiscalDTO {
     JSON_MESSAGE(issue_date, key, link, number, serie, value, xml_danfe, ProductCfop)
 };
 
-/// State 3 is that of an invoice which the authority has accepted.
-TFirebirdRows SelectInvoices(const TShopSession& session)
+/// For the invoices that are to be sent. State 3 is that of an invoice which the authority has accepted.
+QString InvoiceSql(const TShopSession& session, const QString& columns, const QString& joins = {})
 {
-    const int only = session.Settings.NotaFiscal;
-    return session.Open(
-        "select ECN_NFS, ECN_INT, NFS_SER, NFS_NRO, NFS_CHA, NFS_DHD, NFS_TON, NFE_XML from ECOMMERCENF "
-        "join NOTAFISCAL on NFS_COD = ECN_NFS left join NOTAFISCALNFE on NFE_NFS = NFS_COD "
-        "where ECN_EMP = :EMP and ECN_ECO = :ECO and NFS_STS = '3' and " +
-            QString(only == 0 ? "ECN_ENV = 'N'" : "NFS_COD = :NFS") + " order by ECN_NFS",
-        {{"NFS", only}});
+    const QString wanted = session.Settings.NotaFiscal == 0 ? "ECN_ENV = 'N'" : "NFS_COD = :ONLY";
+    return "select " + columns + " from ECOMMERCENF join NOTAFISCAL on NFS_COD = ECN_NFS" + joins +
+           " where ECN_EMP = :EMP and ECN_ECO = :ECO and NFS_STS = '3' and " + wanted;
+}
+
+/// Without their XML, because there may be thousands.
+TFirebirdRows ListInvoices(const TShopSession& session)
+{
+    return session.Open(InvoiceSql(session, "ECN_NFS, NFS_NRO") + " order by ECN_NFS",
+                        {{"ONLY", session.Settings.NotaFiscal}});
+}
+
+/// No row when the invoice was cancelled, or sent by another installation, since it was listed.
+TFirebirdRows ReadInvoice(const TShopSession& session, int invoice)
+{
+    return session.Open(InvoiceSql(session, "ECN_NFS, ECN_INT, NFS_SER, NFS_NRO, NFS_CHA, NFS_DHD, NFS_TON, NFE_XML",
+                                   " left join NOTAFISCALNFE on NFE_NFS = NFS_COD") +
+                            " and ECN_NFS = :NFS",
+                        {{"ONLY", session.Settings.NotaFiscal}, {"NFS", invoice}});
 }
 
 QList<TProductCfopClass> Items(const TShopSession& session, int invoice)
@@ -79,7 +91,7 @@ void SendInvoice(TShopSession& session, const TFirebirdRow& row)
 
 QString TTrayAtualizacao::AtualizaNotasFiscais(TShopSession& session)
 {
-    const TFirebirdRows invoices = SelectInvoices(session);
+    const TFirebirdRows invoices = ListInvoices(session);
     if (!invoices.IsEmpty())
         LogInAsPartner(session);
 
@@ -89,7 +101,8 @@ QString TTrayAtualizacao::AtualizaNotasFiscais(TShopSession& session)
         if (session.Stopping())
             return ServiceIsEnding;
         try {
-            silence.Ask([&] { SendInvoice(session, invoice); });
+            for (const TFirebirdRow due : ReadInvoice(session, invoice["ECN_NFS"].AsInteger()))
+                silence.Ask([&] { SendInvoice(session, due); });
         } catch (const std::exception& failure) {
             result = DescribeFailure(session, failure, TRefusalLayout::Compact);
             session.Log("Nota fiscal " + invoice["NFS_NRO"].AsString() + " não enviada -> " + result);

@@ -125,13 +125,20 @@ TEST(TrayInvoices, TheyGoOutOnceWhateverThePushGave)
     EXPECT_EQ(site.Sent("POST /orders").size(), 1);
 }
 
+void QueueInvoices(const TTraySite& site, int count)
+{
+    site.Run("update ECOMMERCE set ECO_INF = 'S'");
+    for (int number = 1; number <= count; ++number) {
+        site.Run(QString("insert into ECOMMERCENF values (1, 5, %1, 900%1, 'N');"
+                         "insert into NOTAFISCAL (NFS_COD, NFS_STS) values (%1, '3')")
+                     .arg(number));
+    }
+}
+
 TEST(TrayInvoices, OneWithoutAnswerHoldsUpNoOtherUntilTheShopIsSilent)
 {
     TTraySite site(5);
-    site.Run("update ECOMMERCE set ECO_INF = 'S'");
-    for (const QString number : {"1", "2", "3", "4"})
-        site.Run("insert into ECOMMERCENF values (1, 5, " + number + ", 900" + number +
-                 ", 'N'); insert into NOTAFISCAL (NFS_COD, NFS_STS) values (" + number + ", '3')");
+    QueueInvoices(site, 4);
     const QString sent = "select list(ECN_NFS, ' ') from ECOMMERCENF where ECN_ENV = 'S'";
 
     site.Shop.Play("> POST /orders/*\n< cut");
@@ -141,6 +148,19 @@ TEST(TrayInvoices, OneWithoutAnswerHoldsUpNoOtherUntilTheShopIsSilent)
     site.Shop.Play("> POST /orders/*\n< 200\n> POST /orders/9002/*\n< cut");
     site.Pass();
     EXPECT_EQ(site.Value(sent), "1 3 4");
+}
+
+TEST(TrayInvoices, OneThatIsCancelledWhileAnotherGoesOutIsNotSent)
+{
+    TTraySite site(5);
+    QueueInvoices(site, 2);
+    site.Shop.OnRequest("POST /orders/9001/*", [&] {
+        site.Firebird.Connect(site.Path)->ExecSQL("update NOTAFISCAL set NFS_STS = '4' where NFS_COD = 2");
+    });
+    site.Shop.Play("> POST /orders/*\n< 200");
+
+    EXPECT_EQ(site.Sent("POST /orders").size(), 1);
+    EXPECT_THAT(site.Rows("select ECN_ENV from ECOMMERCENF order by ECN_NFS"), ElementsAre("S", "N"));
 }
 
 } // namespace
