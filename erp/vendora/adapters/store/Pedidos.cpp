@@ -2,6 +2,7 @@
 
 #include "erp/foundation/Textos.h"
 #include "erp/vendora/adapters/Orders.h"
+#include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/adapters/store/Feedback.h"
 #include "erp/vendora/adapters/store/Rules.h"
 #include "erp/vendora/adapters/store/Store.h"
@@ -63,7 +64,7 @@ QList<TPedidos> ListOrders(TStoreSession& store, const QString& statuses)
 /// One import of one brand.
 class TStoreImport {
 public:
-    explicit TStoreImport(TStoreSession& store) : FStore(store), FStatuses(store) {}
+    explicit TStoreImport(TStoreSession& store) : FStore(store), FStatuses(store), FSilence(store) {}
 
     void Run(const QList<TPedidos>& orders)
     {
@@ -88,9 +89,10 @@ private:
     void ImportaPedidoMatriz(const TVOPedido& pedido)
     {
         // The store is asked about a new buyer first: no transaction may wait for its answer.
-        const bool isNewBuyer = !TDAOCliente::BuscaColaborador(FStore, pedido.Cliente);
-        const TStoreRules rules(isNewBuyer ? AskForBuyer(FStore, pedido.Cliente.Documento) : QList<TVOCliente>());
-        SaveOrder(FStore, FStatuses, rules, pedido);
+        QList<TVOCliente> buyers;
+        if (!TDAOCliente::BuscaColaborador(FStore, pedido.Cliente))
+            buyers = FSilence.Ask([&] { return AskForBuyer(FStore, pedido.Cliente.Documento); });
+        SaveOrder(FStore, FStatuses, TStoreRules(buyers), pedido);
     }
 
     void GravaPedido(const TPedidos& order, bool isKnown)
@@ -119,6 +121,7 @@ private:
 
     TStoreSession& FStore;
     const TDAOPedidoStatus FStatuses;
+    TSilenceRule FSilence;
     /// Each further confirmation would cost a time-out.
     bool FStoreIsSilent = false;
 };

@@ -190,6 +190,20 @@ TEST(StoreAtTheHeadOffice, EachBrandsOrdersAreWrittenAndReportedBack)
     EXPECT_EQ(site.Central.Calls("SetEcommerce").size(), 2);
 }
 
+TEST(StoreAtTheHeadOffice, AQuestionAboutABuyerThatIsNeverAnsweredHoldsUpNoOtherOrder)
+{
+    TStoreSite site(TTestDatabase::Lantix);
+    const QString known = R"("inscricao":"12345678909")";
+    site.Answer("GET /integracao/filiais/usuarios\n~ \"inscricao\": \"12345678909\"",
+                R"({"usuarios":[)" + Buyer + "]}");
+    site.Shop.Play("> GET /integracao/filiais/usuarios\n~ \"inscricao\": \"98765432100\"\n< cut");
+    site.Offer({Order(500, {Item(51, 101, 2)}).replace(known, R"("inscricao":"98765432100")"),
+                Order(501, {Item(52, 101, 2)})});
+    site.Pass();
+    EXPECT_EQ(site.Value("select PED_INT from PEDIDO"), "501");
+    EXPECT_EQ(site.LogLinesWith("Pedido 500 não importado -> ").size(), 1);
+}
+
 TEST(StoreAtTheHeadOffice, TheMarkOfOrdersMovesOnlyPastWhatTheStoreHasTaken)
 {
     TStoreSite site(TTestDatabase::Lantix);
