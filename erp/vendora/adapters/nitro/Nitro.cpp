@@ -23,6 +23,17 @@ void Open(const TIntegrationRow& row, const TRunSteps& runSteps)
     runSteps(session);
 }
 
+/// Once a reference has failed, those behind it are read again in every pass. One for the same position that came
+/// later must stand, or the two would be written in turn, and the position sent each time.
+bool IsReplaced(const TShopSession& session, const TLink& link)
+{
+    return session
+        .FindInteger("select 1 from ECOMMERCEESTOQUE where ECE_ECO = :ECO and ECE_PRO = :PRO and ECE_TAM = :TAM "
+                     "and ECE_IDI > :IDI",
+                     {{"PRO", link.Produto}, {"TAM", link.Tamanho}, {"IDI", link.Integracao}})
+        .has_value();
+}
+
 QString ImportaReferenciasNitro(TShopSession& session)
 {
     TNitroSession& nitro = TNitroSession::Of(session);
@@ -32,7 +43,7 @@ QString ImportaReferenciasNitro(TShopSession& session)
     feed.Write<referencia>(answer.referencias.referencia, &referencia::id_inclusao, name, [&](const referencia& each) {
         const std::optional<int> produto = nitro.FindProduct(each.id_produto, each.id_cor);
         const TLink link{produto ? *produto : VarToInt(each.ref_sku), VarToInt(each.tam_posicao), each.id_inclusao};
-        if (!session.RunUnlessBusy([&] { WriteLink(session, link); }))
+        if (!IsReplaced(session, link) && !session.RunUnlessBusy([&] { WriteLink(session, link); }))
             throw Exception("A posição está sendo alterada no ERP");
     });
     return {};

@@ -138,7 +138,7 @@ TEST_F(NitroShop, AValueThatCannotBeReadCostsOnlyItsOwnRecord)
                       sku);
     };
     Shop.Play(Answer("get_referencia", "<referencias><referencia>" + reference(904, "7891234567895") +
-                                           reference(906, "201") + reference(905, "x") +
+                                           reference(907, "201") + reference(906, "201") + reference(905, "x") +
                                            "</referencia></referencias>"));
     Pass();
     EXPECT_THAT(Rows("select PED_IDE from PEDIDO order by 1"), ElementsAre("1", "5"));
@@ -146,11 +146,14 @@ TEST_F(NitroShop, AValueThatCannotBeReadCostsOnlyItsOwnRecord)
     EXPECT_EQ(Value("select ECE_PRO from ECOMMERCEESTOQUE where ECE_IDI > 903"), "201");
     EXPECT_EQ(Log().filter(QRegularExpression("^Referência 90[45] não vinculada -> ")).size(), 2);
 
+    const QString stampSql = "select ECE_UAT from ECOMMERCEESTOQUE where ECE_IDI = 907";
+    const QString stamp = Value(stampSql);
     Restart();
     EXPECT_THAT(CallsOfAPass().mid(0, 2), ElementsAre("get_referencia token 7 903", "get_pedido token 7 2 11 0 2"));
+    EXPECT_EQ(Value(stampSql), stamp) << "an earlier reference for the same position was written again";
     OnlyStock();
     Pass();
-    EXPECT_THAT(CallsOfAPass().mid(0, 2), ElementsAre("get_referencia token 7 906", "get_pedido token 7 2 15 0 2"));
+    EXPECT_THAT(CallsOfAPass().mid(0, 2), ElementsAre("get_referencia token 7 907", "get_pedido token 7 2 15 0 2"));
 }
 
 TEST_F(NitroShop, AfterACallWithoutAnAnswerTheNextPassBeginsBehindIt)
