@@ -12,7 +12,7 @@ void TServedStation::ReportUnexpected(const QString& message, const QString& url
 
 void TServedStation::RequireCentral() const
 {
-    if (CentralIsSilent)
+    if (Central.IsSilent)
         throw Exception("O serviço central não respondeu, e só será consultado de novo no próximo ciclo");
 }
 
@@ -44,18 +44,32 @@ TVOEcommerce TIntegrationRow::ReadSettings() const
     return settings;
 }
 
+void TIntegrationRow::NoteCentralSilence() const
+{
+    Central.IsSilent = true;
+    Central.Station = Estacao.Chave();
+    Memory.CentralWasSilentFor = Columns["ECO_COD"].AsInteger();
+}
+
 void TIntegrationRow::EnviaSituacaoRobo(const QString& erro) const
 {
+    if (Central.IgnoresHeartbeats)
+        return;
     const QString maquina = Trim(Trim(Estacao.Maquina).isEmpty() ? Estacao.IpLocal : Estacao.Maquina);
     const auto send = [&] {
         RequireCentral();
-        GetservicowebSoap(Frame.GetSettings(), SideRequestOptions(Frame))
-            ->SetEcommerce({.contrato = Estacao.Contrato,
-                            .filial = Columns["ECO_FIL"].AsInteger(),
-                            .plataforma = Columns["ECO_PLA"].AsInteger(),
-                            .maquina = Trim(maquina.left(50)),
-                            .versaoRobo = Options.Versao,
-                            .erro = erro});
+        const auto central = GetservicowebSoap(Frame.GetSettings(), SideRequestOptions(Frame));
+        try {
+            central->SetEcommerce({.contrato = Estacao.Contrato,
+                                   .filial = Columns["ECO_FIL"].AsInteger(),
+                                   .plataforma = Columns["ECO_PLA"].AsInteger(),
+                                   .maquina = Trim(maquina.left(50)),
+                                   .versaoRobo = Options.Versao,
+                                   .erro = erro});
+        } catch (const ENoAnswer&) {
+            Central.IgnoresHeartbeats = true;
+            throw;
+        }
     };
     Frame.GetLog().Attempt(send, "Erro ao enviar a situação do robô -> ");
 }

@@ -19,8 +19,19 @@ struct TStationMemory {
     QHash<int, qint64> LastStampTried;
     /// By integration, the step with which its next run begins, where the last one ended early.
     QHash<int, size_t> FirstStep;
-    /// The integration whose call the central web service left without an answer in the last pass; 0 for none.
+    /// The integration whose call the central web service left without an answer last; 0 for none.
     int CentralWasSilentFor = 0;
+};
+
+/// What the central web service leaves without an answer. Each further call would cost as long a wait, during which no
+/// shop is served.
+struct TCentralSilence {
+    /// Nothing more is asked in this pass.
+    bool IsSilent = false;
+    /// The same for heartbeats alone, which wait so briefly that this says nothing of other calls.
+    bool IgnoresHeartbeats = false;
+    /// Where a call was left without an answer last.
+    std::optional<TChaveEstacao> Station = {};
 };
 
 /// A station while a pass serves it.
@@ -31,8 +42,7 @@ struct TServedStation {
     const TModelEstacao& Estacao;
     TFirebirdConnection& Erp;
     TStationMemory& Memory;
-    /// In this pass. Each further call would cost as long a wait, during which no shop is served.
-    bool& CentralIsSilent;
+    TCentralSilence& Central;
     TEdition Edition;
 
     void Log(const QString& message) const { Frame.GetLog().Registra(message); }
@@ -52,6 +62,8 @@ struct TIntegrationRow : TServedStation {
     TVOEcommerce ReadSettings() const;
 
     void EnviaEmailErro(const QString& text) const { Mail.EnviaEmailErro({Estacao, Erp, Url()}, text); }
+    /// To be called when the central web service has left a call of this integration without an answer.
+    void NoteCentralSilence() const;
     /// The heartbeat: tells the central web service that this integration is being served. A failure is logged.
     void EnviaSituacaoRobo(const QString& erro = {}) const;
 };

@@ -29,11 +29,20 @@ std::optional<TFirebirdRows> SelectRows(const TServedStation& station, const QSt
     }
 }
 
-/// The index of the row behind the one for which the central web service fell silent in the last pass. That row comes
-/// last now: a bundle that is never answered would otherwise keep the others from asking, in every pass.
+/// The station and, in it, the row for which the central web service fell silent last now come last: a bundle that is
+/// never answered would otherwise keep the others from asking, in every pass.
+void BeginBehind(const std::optional<TChaveEstacao>& silent, QList<TModelEstacao>& stations)
+{
+    const auto found =
+        std::ranges::find_if(stations, [&](const TModelEstacao& station) { return station.Chave() == silent; });
+    if (found != stations.end())
+        std::rotate(stations.begin(), found + 1, stations.end());
+}
+
+/// The index of the row behind that one.
 qint64 FirstToServe(const TServedStation& station, const TFirebirdRows& rows)
 {
-    const int silent = std::exchange(station.Memory.CentralWasSilentFor, 0);
+    const int silent = station.Memory.CentralWasSilentFor;
     qint64 first = 0;
     while (first < rows.GetRecordCount() && rows.Row(first)["ECO_COD"].AsInteger() <= silent)
         ++first;
@@ -126,7 +135,7 @@ void ProcessaEcommercePDV(const TServedStation& station)
 
 void TVendora::TimerTimer()
 {
-    FCentralIsSilent = false;
+    FCentral.IsSilent = FCentral.IgnoresHeartbeats = false;
     const auto serves = [this](const TModelEstacao& estacao) {
         FThread.Log(estacao.ToString());
         if (estacao.isTorvaleEcommerce())
@@ -136,19 +145,20 @@ void TVendora::TimerTimer()
     FThread.WalkStations({.StartLines = {"podeExecutar(vendora)"},
                           .Serves = serves,
                           .Work = std::bind_front(&TVendora::ServeStation, this),
-                          .TickLines = {IsTestSector() ? "Ambiente de teste" : "Ambiente de producao"}});
+                          .TickLines = {IsTestSector() ? "Ambiente de teste" : "Ambiente de producao"},
+                          .Arrange = std::bind_front(BeginBehind, std::cref(FCentral.Station))});
 }
 
 void TVendora::ServeStation(const TModelEstacao& estacao, TFirebirdConnection& erp)
 {
     FThread.Log("Conectado em: " + erp.GetConnectionText());
     FThread.Log(Format("Contrato: %s Filial: %d", estacao.Contrato, estacao.Filial));
-    if (!FCentralIsSilent)
+    if (!FCentral.IsSilent && !FCentral.IgnoresHeartbeats)
         FMail.ReadAddresses();
 
     TStationMemory& memory = FMemories[erp.GetConnectionText()];
     const auto served = [&](TEdition edition) {
-        return TServedStation{FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, FCentralIsSilent, edition};
+        return TServedStation{FThread.GetFrame(), FOptions, FMail, estacao, erp, memory, FCentral, edition};
     };
     const QString sistema = estacao.identificarSistema();
     if (sistema.contains("LANTIX"))

@@ -24,7 +24,7 @@ private:
     TErrorMail FMail;
     /// By the text of the station's connection.
     QHash<QString, TStationMemory> FMemories;
-    bool FCentralIsSilent = false;
+    TCentralSilence FCentral;
 };
 
 void SetUpVendora(TServiceThread& thread, const TVendoraOptions& options);

@@ -84,7 +84,10 @@ void TServiceThread::WalkStations(const TStationWork& work) const
 
 bool TServiceThread::ServeStations(const TStationWork& work) const
 {
-    for (const TModelEstacao& estacao : FDM->Estacoes.listagemAtivas()) {
+    QList<TModelEstacao> stations = FDM->Estacoes.listagemAtivas();
+    if (work.Arrange)
+        work.Arrange(stations);
+    for (const TModelEstacao& estacao : stations) {
         if (Stopping())
             break;
         try {

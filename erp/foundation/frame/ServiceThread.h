@@ -17,6 +17,8 @@ struct TStationWork {
     std::function<void(const TModelEstacao&, TFirebirdConnection&)> Work;
     /// Logged at the start of each tick, also when the program may not run.
     QStringList TickLines = {};
+    /// Changes the order in which the active stations are served.
+    std::function<void(QList<TModelEstacao>&)> Arrange = {};
 };
 
 /// One thread of a service, with its own connection to the configuration database and its own timers.

@@ -17,8 +17,7 @@ auto AskCentralService(const TShopSession& session, TAsk ask)
     try {
         return ask(*central);
     } catch (const ENoAnswer&) {
-        session.Row.CentralIsSilent = true;
-        session.Row.Memory.CentralWasSilentFor = session.Settings.ID;
+        session.Row.NoteCentralSilence();
         throw;
     }
 }

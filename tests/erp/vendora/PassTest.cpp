@@ -150,6 +150,16 @@ TEST(PointOfSale, ARowSendsItsHeartbeatUnlessTheOfficeEndsThePass)
     EXPECT_TRUE(site.Log().last().endsWith("em ambiente de trabalho!"));
 }
 
+TEST(PointOfSale, AfterAHeartbeatWithoutAnAnswerAPassSendsNoOther)
+{
+    TTestVendora site(TTestDatabase::Merrant);
+    site.Home.Set(Setting::WebServiceAddress, UnreachableUrl);
+    for (const int integration : {7, 8})
+        site.Activate(integration, "ECO_PLA = 9, ECO_CEP = 40");
+    site.Pass();
+    EXPECT_EQ(site.LogLinesWith("Erro ao enviar a situação do robô").size(), 1);
+}
+
 TEST(PointOfSale, OnlyShopsThatHaveStepsThereAreServedAndLojaIntegradaGetsNothing)
 {
     TTestVendora site(TTestDatabase::Merrant);

@@ -19,7 +19,7 @@ struct TTestVendora::TServedRow {
     TServedRow(const TTestVendora& site, int integration)
         : Frame(site.Home.CreateFrame(TEnumSistema::Vendora)), Mail(*Frame, site.Options),
           Rows(site.Erp->Open("select * from ECOMMERCE where ECO_COD = :ECO", {{"ECO", integration}})),
-          Row{{*Frame, site.Options, Mail, Estacao, *site.Erp, Memory, CentralIsSilent,
+          Row{{*Frame, site.Options, Mail, Estacao, *site.Erp, Memory, Central,
                site.FEdition == TTestDatabase::Lantix ? TEdition::Garment : TEdition::PointOfSale},
               Rows.Row(0)}
     {}
@@ -28,7 +28,7 @@ struct TTestVendora::TServedRow {
     TErrorMail Mail;
     TModelEstacao Estacao;
     TStationMemory Memory;
-    bool CentralIsSilent = false;
+    TCentralSilence Central;
     TFirebirdRows Rows;
     TIntegrationRow Row;
 };

@@ -97,6 +97,27 @@ TEST_F(Bundle, OneSilenceOfTheCentralServiceIsEnoughForAPassAndForOneRow)
     EXPECT_EQ(Central.Calls(Upload).size(), 1);
 }
 
+TEST_F(Bundle, AStationWhoseCallsAreNeverAnsweredKeepsNoOtherFromAsking)
+{
+    Options.CentralTimeout = std::chrono::milliseconds(300);
+    Run("update ECOMMERCE set ECO_PLA = 1");
+    const QString second = Firebird.Create(TTestDatabase::Merrant, "SECOND.MERRANT.FDB");
+    Firebird.Connect(second)->ExecSQL("update ECOMMERCE set ECO_PLA = 1, ECO_SIT = iif(ECO_COD = 8, 'A', 'I')");
+    Home.AddStation(Firebird.Server(), second, {{"FILIAL", 3}, {"ECOMMERCE", "S"}});
+    Central.Handle(Upload, [](const TCentralCall& call) {
+        const QByteArray bundle = UnzipFromMemory(call.Parameter<QByteArray>("maloteByte")).value(0).Content;
+        if (bundle.contains(R"("codigo":2)"))
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+        return QString("0;ok");
+    });
+    const QString isSent = "select iif(ECO_UAT > 0, 'sent', 'due') from ECOMMERCE where ECO_COD = 8";
+    for (const char* expected : {"due", "sent"}) {
+        Pass();
+        EXPECT_EQ(SelectLines(*Firebird.Connect(second), isSent), QStringList(expected));
+    }
+    EXPECT_EQ(Value(isSent), "due");
+}
+
 TEST_F(Bundle, MagentosReferencesComeThroughTheCentralServiceWhateverTheirSizeTexts)
 {
     const auto reference = [](int produto, const QString& tamanho, int inclusao) {
