@@ -66,7 +66,7 @@ protected:
     {
         Program.Select(table);
         TLumbraDataViewModel& tab = *Program.Tabs<TLumbraDataViewModel>().first();
-        tab.SetSelected(true);
+        Program.Trigger("acViewDataTab");
         auto& grid = TTestProgram::ViewOf<TZentDBGrid>(tab);
         grid.setFocus();
         EXPECT_TRUE(WaitUntil([&] { return grid.GetDataSet() && grid.GetDataSet()->GetActive(); }));
