@@ -245,6 +245,10 @@ TEST_F(Repair, AFormerResultStaysUntilABetterOneIsThere)
         const TOtherProgram other(File, "begin exclusive;");
         EXPECT_THROW(Run(NewFile), Exception);
     }
+    const QByteArray source = ReadFileBytes(File);
+    WriteFileBytes(File, {});
+    EXPECT_THROW(Run(NewFile), Exception);
+    WriteFileBytes(File, source);
     EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"1"});
 
     RunShell(File, "update t set a = 2;");

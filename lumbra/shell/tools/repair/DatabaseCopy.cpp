@@ -95,6 +95,9 @@ void TDatabaseCopy::Run(bool preserveRowID)
 
 void TDatabaseCopy::ReadSchema()
 {
+    // The copy of an empty file has no losses, and would replace whatever an earlier repair has saved.
+    if (FSource.Value("pragma page_count") == "0")
+        throw Exception(Localize("The file is empty: there is nothing to repair."));
     for (const QByteArrayList& row : FSource.Query("select type, name, tbl_name, sql, rootpage from sqlite_master"))
         FSchema.append({row[0], row[1], row[2], row[3], row[0] == "table" && row[4].toLongLong() == 0});
 }
