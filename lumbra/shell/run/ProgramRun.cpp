@@ -72,7 +72,7 @@ bool TProgramRun::ConfirmLosses()
 void TProgramRun::PrepareUnaskedEnd()
 {
     for (TLumbraSQLViewModel* tab : FMain.Tabs().SQLTabs())
-        Guard([&] { tab->SaveUnasked(); });
+        Guard([&] { tab->SaveUnasked(FMain.Settings().GetAutoSaveFiles()); });
     for (const TDLSQLiteMetadata* metadata : *FMain.GetMetadataList())
         metadata->GetDatabase()->Interrupt();
 }

@@ -216,13 +216,13 @@ void TLumbraSQLViewModel::SaveUntitled()
     SetSaved(true);
 }
 
-void TLumbraSQLViewModel::SaveUnasked()
+void TLumbraSQLViewModel::SaveUnasked(bool mayReplaceFile)
 {
     if (GetFileName().isEmpty())
         return SaveUntitled();
     if (FSaved)
         return;
-    if (!FFile.WouldDamage(GetFileName()) && GuardOr(false, [this] { return Save(); }))
+    if (mayReplaceFile && !FFile.WouldDamage(GetFileName()) && GuardOr(false, [this] { return Save(); }))
         return;
     FFile.SaveUntitled(FSQL);
     SetSaved(true);

@@ -90,9 +90,9 @@ public:
     bool Save() { return SaveAs(GetFileName()); }
     /// For the end of the program, and only for an untitled tab: keeps its text in a file of the program's own.
     void SaveUntitled();
-    /// Keeps the text for the next run without a question. Where its own file cannot take it, it becomes an untitled
-    /// script beside that.
-    void SaveUnasked();
+    /// Keeps the text for the next run without a question. Where its own file cannot take it, or must not be replaced,
+    /// it becomes an untitled script beside that.
+    void SaveUnasked(bool mayReplaceFile);
     /// Asks about a text that would be lost, which any untitled one would. After "true" the tab has to go or get
     /// another text: the file of an untitled one has been deleted.
     bool CanClose();

@@ -234,3 +234,18 @@ TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfD
     EXPECT_EQ(Folder.Read("odd.sql"), "select '\xff\xfe\xfd'");
     EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("old"));
 }
+
+TEST_F(ProgramRun, AnEndFromOutsideReplacesAScriptOnlyWhereExitWouldNotAsk)
+{
+    for (const bool savesByItself : {false, true}) {
+        Settings.SetAutoSaveFiles(savesByItself);
+        Start();
+        Main->OpenRecentSQLScript(nullptr, Folder.Write("named.sql", "select 'named'"));
+        Tab().SetSQL("select 'changed'");
+        Main->ProgramRun().EndUnasked();
+        ASSERT_TRUE(Close());
+        EXPECT_EQ(Folder.Read("named.sql").contains("changed"), savesByItself);
+        Start();
+        EXPECT_THAT(Scripts(), testing::Contains("select 'changed'"));
+    }
+}
