@@ -74,6 +74,12 @@ protected:
         return grid;
     }
 
+    void GoToColumn(const TZentDBGrid& grid, const QString& name)
+    {
+        for (TField* field; (field = grid.GetSelectedField()) && field->GetFieldName() != name;)
+            PressKey(Program.Form(), Qt::Key_Right);
+    }
+
     TTestProgram Program;
 };
 
@@ -247,8 +253,7 @@ TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
     const QString file = Program.OpenNew("create table t(a integer check (a is not null or b < 3), b);"
                                          "insert into t values ('text', 1), (2, 2), (3, 3)");
     TZentDBGrid& grid = ShowRowsOf("t");
-    for (TField* field; (field = grid.GetSelectedField()) && field->GetFieldName() != "a";)
-        PressKey(Program.Form(), Qt::Key_Right);
+    GoToColumn(grid, "a");
     grid.SelectRows({0, 1, 2});
     const THandledFailures failures;
     Program.Trigger("acSetCellsToNull");
@@ -265,6 +270,7 @@ TEST_F(Transfer, SetCellsLeavesRowsAloneThatNobodyHasSeen)
 {
     const QString file = Program.OpenNew("create table t(a, b); insert into t values ('old1', 1), ('old2', 2)");
     TZentDBGrid& grid = ShowRowsOf("t");
+    GoToColumn(grid, "a");
     const auto typing = [&](const char* change) {
         return [&grid, file, change](QDialog& dialog) {
             RunShell(file, change);
