@@ -34,7 +34,9 @@ QString OptionalParameter(const QString& name, const QString& value)
 
 bool IsAccepted(const THttpResponse& response)
 {
-    return response.Status == 200 || response.Status == 201;
+    // A page of a proxy or a parked address. A shop's own warnings may stand before its JSON.
+    const bool isStrangers = IsWebPage(response) && !response.Body.trimmed().endsWith('}');
+    return (response.Status == 200 || response.Status == 201) && !isStrangers;
 }
 
 THttpResponse RequireAccepted(THttpResponse response)

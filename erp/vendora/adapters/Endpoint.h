@@ -33,7 +33,7 @@ const T& Required(const std::optional<T>& member, const QString& key)
     return *member;
 }
 
-/// The status is 200 or 201, with which a shop says that it has taken something.
+/// The status is 200 or 201, with which a shop says that it has taken something, and no web page came instead.
 bool IsAccepted(const THttpResponse& response);
 /// Raises EHttpError for any other.
 THttpResponse RequireAccepted(THttpResponse response);

@@ -42,6 +42,7 @@ TEST_P(Push, WhatTheShopTookIsNotSentAgainAndAllElseIs)
         {"500\n\n{\"message\":\"later\"}", "later"},
         {"404\n\n" + GetParam().Gone, "404"},
         {"400\n\nC:\\user", "C:\\user"},
+        {"200\n\n<html>Bem-vindo", "Bem-vindo"},
         {"204", "204"},
         {"cut", "Request to "},
         {"wait", "Request to "},
