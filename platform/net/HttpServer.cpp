@@ -164,6 +164,9 @@ private:
             // The library would unpack a body also when it is only dropped, and without any limit.
             const std::string encoding = request.get_header_value("Content-Encoding");
             Editable(request).headers.erase("Content-Encoding");
+            // Nor need a form be taken apart for that.
+            if (refusal)
+                Editable(request).headers.erase("Content-Type");
             // A stranger must not be able to fill our memory.
             const qint64 limit = refusal ? 0 : FOptions.MaxBodyBytes.value_or(std::numeric_limits<qint64>::max());
             TContent content = ReadContent(request, reader, limit, received);
