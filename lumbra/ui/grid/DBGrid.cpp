@@ -30,13 +30,35 @@ TRecordsByRow CloneRecordsOnShow(const TZentGridDBDataController& data, const TG
     return records;
 }
 
-/// The rows on show are copied as they show, whatever another program has moved meanwhile.
-void WalkSelection(TDataSet& dataSet, const TGridSelection& selection, const TRecordsByRow& onShow,
-                   const TRecordVisitor& visit)
+/// What is to be copied, whatever another program has moved meanwhile.
+struct TSelectedRows {
+    TGridSelection Selection;
+    /// These are copied as they show.
+    TRecordsByRow OnShow;
+    /// All selected rows, or none. Those out of view are found by their keys.
+    QList<TShownRow> Remembered;
+};
+
+void WalkRemembered(TDataSet& dataSet, const TSelectedRows& rows, const TRecordVisitor& visit)
 {
-    for (const TGridRange rows : selection.GetRows()) {
+    const QList<int> numbers = rows.Selection.ListRows(std::numeric_limits<int>::max());
+    Assert(numbers.size() == rows.Remembered.size(), "Other rows are remembered than are selected");
+    for (qsizetype at = 0; at < numbers.size(); ++at) {
+        if (const auto shown = rows.OnShow.find(numbers[at]); shown != rows.OnShow.end())
+            visit(*shown->second);
+        else if (const std::optional<qint64> index = dataSet.IndexOf(rows.Remembered[at].Bookmark))
+            ForEachRecord(dataSet, visit, *index, 1);
+    }
+}
+
+void WalkSelection(TDataSet& dataSet, const TSelectedRows& selected, const TRecordVisitor& visit)
+{
+    if (!selected.Remembered.isEmpty())
+        return WalkRemembered(dataSet, selected, visit);
+    for (const TGridRange rows : selected.Selection.GetRows()) {
         int next = rows.First;
-        for (auto shown = onShow.lower_bound(next); shown != onShow.end() && shown->first <= rows.Last; ++shown) {
+        auto shown = selected.OnShow.lower_bound(next);
+        for (; shown != selected.OnShow.end() && shown->first <= rows.Last; ++shown) {
             ForEachRecord(dataSet, visit, next, shown->first - next);
             visit(*shown->second);
             next = shown->first + 1;
@@ -66,8 +88,9 @@ void TZentDBGrid::CopySelection(const QString& privateFormat)
     const QList<TField*> fields = GetSelectedFields();
     if (selection.IsAll())
         dataSet->CheckBrowseMode();
-    const TRecordsByRow onShow = selection.IsAll() ? TRecordsByRow() : CloneRecordsOnShow(data, selection);
-    const auto walk = [&](const TRecordVisitor& visit) { WalkSelection(*dataSet, selection, onShow, visit); };
+    const TSelectedRows selected{selection, selection.IsAll() ? TRecordsByRow() : CloneRecordsOnShow(data, selection),
+                                 data.GetRememberedSelection()};
+    const auto walk = [&](const TRecordVisitor& visit) { WalkSelection(*dataSet, selected, visit); };
 
     const int currentRow = GetView().GetCurrentRow();
     const bool wasEditing = dataSet->IsEditing();

@@ -186,7 +186,8 @@ QList<TShownRow> TZentGridDBDataController::GetShownSelection() const
 {
     if (HeldSelection)
         return *HeldSelection;
-    return FSelection.GetRows().isEmpty() ? GetShownRows(View.GetSelectionOrCurrent()) : FSelection.GetRows();
+    const QList<TShownRow> remembered = GetRememberedSelection();
+    return remembered.isEmpty() ? GetShownRows(View.GetSelectionOrCurrent()) : remembered;
 }
 
 void TZentGridDBDataController::SelectRows(const QList<TShownRow>& rows)

@@ -52,6 +52,8 @@ public:
     QList<TShownRow> GetShownRows(const TGridSelection& selection) const;
     /// The same for the selected rows, or the current one.
     QList<TShownRow> GetShownSelection() const;
+    /// The selected rows as they were selected; none where there were too many to remember, or none are selected.
+    QList<TShownRow> GetRememberedSelection() const { return FSelection.GetRows(); }
     /// The first of them becomes the current row.
     void SelectRows(const QList<TShownRow>& rows);
 

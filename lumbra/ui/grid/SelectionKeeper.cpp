@@ -25,8 +25,18 @@ void TSelectionKeeper::SelectionChanged()
         return;
     const TGridSelection& selection = FData.View.GetSelection();
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    FArrangement = dataSet ? dataSet->GetArrangement() : 0;
-    FRows = CanRemember(selection) ? ReadRows(selection) : QList<TShownRow>();
+    const qint64 arrangement = dataSet ? dataSet->GetArrangement() : 0;
+    if (std::exchange(FArrangement, arrangement) != arrangement)
+        FRows.clear();
+    FRows = CanRemember(selection) ? ReadRows(selection) : TRowsByNumber();
+}
+
+QList<TShownRow> TSelectionKeeper::GetRows() const
+{
+    QList<TShownRow> rows;
+    for (const auto& [number, row] : FRows)
+        rows.append(row);
+    return rows;
 }
 
 bool TSelectionKeeper::CanRemember(const TGridSelection& selection) const
@@ -36,21 +46,35 @@ bool TSelectionKeeper::CanRemember(const TGridSelection& selection) const
            selection.CountRows(FData.View.RowCount()) <= MostRememberedRows;
 }
 
-/// None when they cannot be read at once.
-QList<TShownRow> TSelectionKeeper::ReadRows(const TGridSelection& selection) const
+/// None when they cannot be read at once. Rows that were selected before are not read again: until the view gets all
+/// rows anew, another program's write may have put others under their numbers.
+TSelectionKeeper::TRowsByNumber TSelectionKeeper::ReadRows(const TGridSelection& selection) const
 {
-    QList<TShownRow> rows;
+    TRowsByNumber rows;
+    const auto read = [&](int first, int end) {
+        int number = first;
+        FData.Model.VisitRecords(first, end - first, [&](const TRecordBuffer& record) {
+            rows.emplace(number++, RememberRow(*FData.GetDataSet(), record));
+        });
+        return number == end;
+    };
     try {
         const TBriefReading brief;
         for (const TGridRange range : selection.GetRows()) {
-            FData.Model.VisitRecords(range.First, range.Last - range.First + 1, [&](const TRecordBuffer& record) {
-                rows.append(RememberRow(*FData.GetDataSet(), record));
-            });
+            int next = range.First;
+            for (auto known = FRows.lower_bound(next); known != FRows.end() && known->first <= range.Last; ++known) {
+                if (!read(next, known->first))
+                    return {};
+                rows.insert(*known);
+                next = known->first + 1;
+            }
+            if (!read(next, range.Last + 1))
+                return {};
         }
     } catch (const ELoadRefused&) {
         return {};
     }
-    return rows.size() == selection.CountRows(FData.View.RowCount()) ? rows : QList<TShownRow>();
+    return rows;
 }
 
 void TSelectionKeeper::RowsChanged()
@@ -58,7 +82,7 @@ void TSelectionKeeper::RowsChanged()
     const TGridSelection& selection = FData.View.GetSelection();
     const TDataSet* dataSet = FData.GetOpenDataSet();
     const bool areTheSame = dataSet && dataSet->GetArrangement() == FArrangement;
-    if (areTheSame && !FRows.isEmpty())
+    if (areTheSame && !FRows.empty())
         SelectAgain();
     else if (!areTheSame || !selection.IsAll())
         FData.View.SetSelection({});
@@ -70,7 +94,7 @@ QList<int> TSelectionKeeper::FindRows() const
     const QDeadlineTimer deadline(LongestSearch);
     QList<int> places;
     try {
-        for (const TShownRow& row : FRows) {
+        for (const auto& [number, row] : FRows) {
             if (deadline.hasExpired())
                 return {};
             places.append(int(FData.GetOpenDataSet()->IndexOf(row.Bookmark).value_or(-1)));
@@ -100,6 +124,8 @@ void TSelectionKeeper::SelectAgain()
         FData.View.SetSelection(selection);
     }
     // They are on show with their present values now.
-    if (const QList<TShownRow> rows = ReadRows(selection); !rows.isEmpty())
-        FRows = rows;
+    FRows.clear();
+    FRows = ReadRows(selection);
+    if (FRows.empty())
+        FData.View.SetSelection({});
 }

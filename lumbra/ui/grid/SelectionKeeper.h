@@ -3,6 +3,8 @@
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "platform/ui/grid/GridSelection.h"
 
+#include <map>
+
 class TZentGridDBDataController;
 
 /// Keeps the selected rows of a grid selected when its dataset reads the rows anew. After another program has written,
@@ -13,20 +15,22 @@ public:
     explicit TSelectionKeeper(TZentGridDBDataController& data) : FData(data) {}
 
     /// The selected rows, in their order; none unless rows are selected that could be remembered.
-    const QList<TShownRow>& GetRows() const { return FRows; }
+    QList<TShownRow> GetRows() const;
     /// Other rows are selected.
     void SelectionChanged();
     /// The dataset's rows have come, gone or changed.
     void RowsChanged();
 
 private:
+    using TRowsByNumber = std::map<int, TShownRow>;
+
     bool CanRemember(const TGridSelection& selection) const;
-    QList<TShownRow> ReadRows(const TGridSelection& selection) const;
+    TRowsByNumber ReadRows(const TGridSelection& selection) const;
     QList<int> FindRows() const;
     void SelectAgain();
 
     TZentGridDBDataController& FData;
-    QList<TShownRow> FRows;
+    TRowsByNumber FRows;
     qint64 FArrangement = 0;
     bool FSelectingAgain = false;
 };

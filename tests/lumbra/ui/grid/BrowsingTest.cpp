@@ -6,6 +6,7 @@
 
 #include <QBuffer>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QScrollBar>
 #include <QToolButton>
 
@@ -375,6 +376,34 @@ TEST(GridSelection, StaysOnItsRowsOverARefresh)
     EXPECT_EQ(grid.GetSelectedCount(), 2998);
     table.Refresh();
     EXPECT_EQ(grid.GetSelectedCount(), 1);
+}
+
+TEST(GridSelection, MeansTheSameRowsBeforeARefreshToo)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(3000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto copiedIds = [&] {
+        grid.CopySelection();
+        QStringList ids;
+        for (const QString& line : QGuiApplication::clipboard()->text().split("\r\n", Qt::SkipEmptyParts).sliced(1))
+            ids.append(line.section(u'\t', 0, 0));
+        return ids;
+    };
+    grid.SelectRows({3, 4, 1300, 1301, 2000});
+    db.Shell("delete from t where id = 1302; insert into t values (0, 'theirs')");
+    EXPECT_THAT(copiedIds(), ElementsAre("4", "5", "1301", "2001"));
+    const int rowOnShow = grid.View.GetRowsOnShow().First;
+    grid.Click(rowOnShow, 0, Qt::ControlModifier);
+    EXPECT_THAT(copiedIds(), ElementsAre(grid.Cell(rowOnShow, 0), "4", "5", "1301", "2001"));
+
+    grid.SelectRows({3, 4});
+    db.Shell("delete from t where id in (" + copiedIds().join(", ") + ')');
+    table.Refresh();
+    const QString current = table.FieldByName("id").GetAsString();
+    EXPECT_THAT(copiedIds(), ElementsAre(current));
+    grid.DeleteSelectedRows();
+    EXPECT_THAT(db.Shell("select count(*) from t where id = " + current), ElementsAre("0"));
 }
 
 TEST(Navigator, ActsUnlessItsEventTakesOver)
