@@ -17,6 +17,7 @@ bool HasOnlyDigits(QStringView text)
 bool IsGrouped(QStringView text, QChar separator)
 {
     constexpr qsizetype GroupSize = 3;
+    text = text.trimmed();
     if (text.startsWith(u'-') || text.startsWith(u'+'))
         text = text.sliced(1);
     const QList<QStringView> groups = text.split(separator);

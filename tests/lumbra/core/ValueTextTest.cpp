@@ -57,7 +57,7 @@ TEST(GroupedNumbers, GroupsMustHaveThreeDigits)
     EXPECT_EQ(TryStrToInt64Grouped(u"+12,345", english), 12345);
     for (const QString wrong : {"1,23", "1,2345", "1,23,456", "1234,567", "0,125", ",125", "1,-23", "1,", "", "a"})
         EXPECT_EQ(TryStrToInt64Grouped(wrong, english), std::nullopt) << wrong;
-    EXPECT_EQ(TryStrToFloatGrouped(u"1,234.5", english), 1234.5);
+    EXPECT_EQ(TryStrToFloatGrouped(u" 1,234.5 ", english), 1234.5);
     EXPECT_EQ(TryStrToFloatGrouped(u"1.234,5", german), 1234.5);
     EXPECT_EQ(TryStrToFloatGrouped(u"1.234", german), 1234);
     for (const QString wrong : {"1.5", "1,250.75", "1234.567", "1.234,567.8"})
