@@ -1,6 +1,8 @@
 #include "lumbra/views/records/RecordEditor.h"
 
-#include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
@@ -50,6 +52,19 @@ constexpr TBlobButton BlobButtons[] = {{"Auto", EditByContent},
                                        {"Hex Editor", TfrmBlobView::EditBlob},
                                        {"Image Editor", TfrmImageView::EditImage},
                                        {"Text Editor", TfrmMemoView::EditText}};
+
+/// The dataset may go by the row id, and the table have a key besides.
+bool IsKey(const TField& field)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    if (!rows || rows->GetTableInfoRecs().isEmpty())
+        return false;
+    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
+    const TTableShape shape =
+        rows->GetDatabase()->GetTableShape(QuoteQualifiedName(table.DatabaseName, table.TableName));
+    return rows->GetKeyFields().contains(&field) ||
+           shape.PrimaryKeyNames().contains(FieldOriginName(field), Qt::CaseInsensitive);
+}
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
@@ -133,11 +148,9 @@ void TfrmRecordEditor::Execute()
 /// Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
 void TfrmRecordEditor::FocusFirstEditor()
 {
-    const auto* dataSet = qobject_cast<TDLDataSet*>(FDataSource.GetDataSet());
-    const QList<TField*> key = dataSet ? dataSet->GetKeyFields() : QList<TField*>();
     const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
     const auto first =
-        std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !key.contains(editor->GetField()); });
+        std::ranges::find_if(editors, [](const TZentDBEditor* editor) { return !IsKey(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus();
 }
