@@ -14,10 +14,10 @@ namespace {
 void ChooseForeignKeyValue(TField& field, const TForeignKeyData& key)
 {
     TDLSQLiteDatabase& database = *CheckedCast<TDLSQLDataSet>(field.GetDataSet())->GetDatabase();
-    const QPointer<TField> target = &field;
-    QVariant value = ReadStoredValue(field);
-    if (TfrmTableValueSelector::SelectTableValue(database, key.ParentTable, key.ParentColumns.first(), value) && target)
-        WriteStoredValue(*target, value);
+    const TShownCell cell(field);
+    QVariant value = cell.Value();
+    if (TfrmTableValueSelector::SelectTableValue(database, key.ParentTable, key.ParentColumns.first(), value))
+        cell.Write(value);
 }
 
 void OpenViewer(TField& field)

@@ -4,25 +4,17 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/DragDrop.h"
-#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
 
 #include <QLayout>
 
 TFieldViewer::TFieldViewer(TField& field, const QString& name, const char* title)
-    : TSideButtonsForm(name, Localize(title) + ": " + field.GetFieldName()), FField(&field),
-      FSource(ReadStoredValue(field)), FReadOnly(!field.GetCanModify()), FStatusBar(new TZentStatusBar(this)),
+    : TSideButtonsForm(name, Localize(title) + ": " + field.GetFieldName()), FCell(field),
+      FReadOnly(!field.GetCanModify()), FStatusBar(new TZentStatusBar(this)),
       FStatusPanelModified(FStatusBar->AddPanel())
 {
     layout()->addWidget(FStatusBar);
-}
-
-TField& TFieldViewer::Field() const
-{
-    if (!FField)
-        throw EDatabaseError(Localize("The record is no longer open"));
-    return *FField;
 }
 
 void TFieldViewer::SetDataArea(QWidget& control)
@@ -55,7 +47,7 @@ TZentButton* TFieldViewer::AddClosingButtons()
 void TFieldViewer::Accept()
 {
     if (!FReadOnly && IsModified())
-        WriteStoredValue(Field(), GetValue());
+        FCell.Write(GetValue());
 }
 
 TZentLabel* TFieldViewer::AddStatusPanel(const QString& text)

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/views/viewers/SideButtonsForm.h"
-
-#include <QVariant>
 
 class TField;
 class TZentLabel;
@@ -26,9 +25,9 @@ protected:
     virtual QVariant GetValue() const = 0;
 
     /// Raises when its dataset has been closed meanwhile.
-    TField& Field() const;
+    TField& Field() const { return FCell.Field(); }
     /// The stored value as it was at opening.
-    const QVariant& Source() const { return FSource; }
+    const QVariant& Source() const { return FCell.Value(); }
     bool GetReadOnly() const { return FReadOnly; }
     void MakeReadOnly() { FReadOnly = true; }
 
@@ -50,8 +49,7 @@ protected:
 private:
     void Accept();
 
-    QPointer<TField> FField;
-    QVariant FSource;
+    TShownCell FCell;
     bool FReadOnly;
     TZentStatusBar* FStatusBar;
     TZentLabel* FStatusPanelModified;

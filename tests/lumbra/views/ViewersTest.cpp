@@ -438,6 +438,29 @@ TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPosti
                 ElementsAre("2|n/a|soon|62610D|1|8"));
 }
 
+TEST_F(Viewers, WriteOnlyToTheRecordThatTheyShow)
+{
+    const char* const changes[] = {"delete from t where id = 1",
+                                   "delete from t where id = 1; insert into t values (1, 'theirs')"};
+    for (const char* change : changes) {
+        Open("create table t(id integer primary key, s text); insert into t values (1, 'one'), (2, 'two')");
+        const QStringList after = [&] {
+            const THandledFailures failures;
+            const TDialogDriver user({[&](QDialog& viewer) {
+                QTest::keyClicks(viewer.focusWidget(), "mine");
+                RunShell(File, QString(change) + ';');
+                Rows().Refresh();
+                PressButton(viewer, "OK");
+                EXPECT_TRUE(viewer.isVisible()) << change;
+                PressButton(viewer, "Cancel");
+            }});
+            TfrmMemoView::EditText(&Field("s"));
+            return Stored("select s from t");
+        }();
+        EXPECT_FALSE(after.join(u'|').contains("mine")) << change;
+    }
+}
+
 TEST_F(Viewers, AutoChoosesByContentAndTheCloseBoxDropsWhatAViewerWrote)
 {
     Open(Format("create table t(a blob); insert into t values (x'%s'), (x''), (x'c3a9'), ('plain')", Hex(Png(8))));

@@ -56,6 +56,30 @@ void WriteStoredValue(TField& field, const QVariant& value)
         field.SetAsVariant(value);
 }
 
+TShownCell::TShownCell(TField& field)
+    : FField(&field), FRecord(field.GetDataSet()->GetBookmark()), FValue(ReadStoredValue(field))
+{}
+
+TField& TShownCell::Field() const
+{
+    if (!FField)
+        throw EDatabaseError(Localize("The record is no longer open"));
+    return *FField;
+}
+
+void TShownCell::Write(const QVariant& value) const
+{
+    TField& field = Field();
+    TDataSet& dataSet = *field.GetDataSet();
+    if (!dataSet.IsEditing()) {
+        if (dataSet.GetBookmark() != FRecord)
+            dataSet.GotoBookmark(FRecord);
+        if (ReadStoredValue(field) != FValue)
+            throw EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written."));
+    }
+    WriteStoredValue(field, value);
+}
+
 QString StoredText(const QVariant& value)
 {
     switch (StorageClassOf(value)) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/data/RecordBuffer.h"
+
+#include <QPointer>
 #include <QVariant>
 
 #include <optional>
@@ -13,6 +16,25 @@ class TField;
 QVariant ReadStoredValue(TField& field);
 /// Begins editing the record if need be, and leaves the posting to the user.
 void WriteStoredValue(TField& field, const QVariant& value);
+
+/// One cell for a window that shows it and may write it once the user has made up his mind. Until then the rows may be
+/// read anew, and other programs may delete the record or change it.
+class TShownCell {
+public:
+    explicit TShownCell(TField& field);
+
+    /// Raises when its dataset has been closed meanwhile.
+    TField& Field() const;
+    /// The stored value as it was at first.
+    const QVariant& Value() const { return FValue; }
+    /// As WriteStoredValue, into the same record. Raises when that is gone, or no longer holds the value.
+    void Write(const QVariant& value) const;
+
+private:
+    QPointer<TField> FField;
+    TBookmark FRecord;
+    QVariant FValue;
+};
 
 /// How the value reads, with a blob taken for UTF-8. Invalid bytes become replacement characters.
 QString StoredText(const QVariant& value);
