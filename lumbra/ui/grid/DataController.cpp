@@ -3,6 +3,7 @@
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 
 #include <QScopedValueRollback>
 #include <QScrollBar>
@@ -186,6 +187,10 @@ QList<TShownRow> TZentGridDBDataController::GetShownSelection() const
 {
     if (HeldSelection)
         return *HeldSelection;
+    if (FSelection.MayHaveMoved()) {
+        View.SetSelection({});
+        throw EDatabaseError(Localize("Records have been changed meanwhile. Please select them again."));
+    }
     const QList<TShownRow> remembered = GetRememberedSelection();
     return remembered.isEmpty() ? GetShownRows(View.GetSelectionOrCurrent()) : remembered;
 }

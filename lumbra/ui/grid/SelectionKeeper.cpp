@@ -29,6 +29,44 @@ void TSelectionKeeper::SelectionChanged()
     if (std::exchange(FArrangement, arrangement) != arrangement)
         FRows.clear();
     FRows = CanRemember(selection) ? ReadRows(selection) : TRowsByNumber();
+    FFileState = IsByNumber() ? ReadFileState() : QString();
+}
+
+/// All of them are all, and the current row is the dataset's own.
+bool TSelectionKeeper::IsByNumber() const
+{
+    const TGridSelection& selection = FData.View.GetSelection();
+    return FRows.empty() && !selection.IsEmpty() && !selection.IsAll();
+}
+
+bool TSelectionKeeper::MayHaveMoved() const
+{
+    if (!IsByNumber())
+        return false;
+    // An open statement of ours would go on showing the file as it was.
+    if (const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet()); rows && rows->GetDatabase())
+        rows->GetDatabase()->ResetHandles();
+    return ReadFileState() != FFileState;
+}
+
+/// Differs after each change of a row, by whomever. Empty while the database doesn't say.
+QString TSelectionKeeper::ReadFileState() const
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    TDLSQLiteDatabase* database = rows ? rows->GetDatabase() : nullptr;
+    if (!database || database->IsBusy())
+        return {};
+    QString state = QString::number(database->GetTotalChanges());
+    try {
+        const TDLSQLiteDatabase::TNoWaiting noWaiting(*database);
+        for (const QString& schema : database->GetDatabaseNames()) {
+            if (!database->IsTransactionUntouched(schema))
+                state += ' ' + database->GetVersionsOf(schema);
+        }
+    } catch (const ESQLiteException&) {
+        return {};
+    }
+    return state;
 }
 
 QList<TShownRow> TSelectionKeeper::GetRows() const

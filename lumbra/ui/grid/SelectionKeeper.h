@@ -16,6 +16,8 @@ public:
 
     /// The selected rows, in their order; none unless rows are selected that could be remembered.
     QList<TShownRow> GetRows() const;
+    /// Somebody has written since rows were selected that are not remembered, so their numbers may mean others now.
+    bool MayHaveMoved() const;
     /// Other rows are selected.
     void SelectionChanged();
     /// The dataset's rows have come, gone or changed.
@@ -24,6 +26,8 @@ public:
 private:
     using TRowsByNumber = std::map<int, TShownRow>;
 
+    bool IsByNumber() const;
+    QString ReadFileState() const;
     bool CanRemember(const TGridSelection& selection) const;
     TRowsByNumber ReadRows(const TGridSelection& selection) const;
     QList<int> FindRows() const;
@@ -31,6 +35,8 @@ private:
 
     TZentGridDBDataController& FData;
     TRowsByNumber FRows;
+    /// Of the moment at which rows were selected that are not remembered.
+    QString FFileState;
     qint64 FArrangement = 0;
     bool FSelectingAgain = false;
 };

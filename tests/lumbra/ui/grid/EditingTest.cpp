@@ -236,6 +236,25 @@ TEST(GridDeleting, DeletesTheRowsThatWereOnShowWhenItAsked)
     EXPECT_THAT(db.Shell("select id from t"), ElementsAre("2", "5", "6"));
 }
 
+TEST(GridDeleting, ALargeSelectionMustBeMadeAgainOnceOthersHaveWritten)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(3000));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QList<int> rows(1200);
+    std::iota(rows.begin(), rows.end(), 10);
+    grid.SelectRows(rows);
+    db.Shell("delete from t where id = 5");
+    EXPECT_RAISES(grid.DeleteSelectedRows(), EDatabaseError,
+                  "Records have been changed meanwhile. Please select them again.");
+    EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("2999"));
+
+    table.Refresh();
+    grid.SelectRows(rows);
+    grid.DeleteSelectedRows();
+    EXPECT_THAT(db.Shell("select count(*), sum(id between 12 and 1211) from t"), ElementsAre("1799|0"));
+}
+
 TEST(GridDeleting, ARowThatHasChangedSinceItWasOnShowIsShownAndAskedAboutAgain)
 {
     TTestDatabase db("pragma journal_mode = wal; create table t(a, b);"
