@@ -2,9 +2,9 @@
 
 #include "platform/rtl/Text.h"
 
-void TZentAdoField::SetValue(TADOValue value)
+void TZentAdoField::TakeValue(TADOValue& value)
 {
-    FValue = std::move(value);
+    std::swap(FValue, value);
     FHasLongNumbers = FHasLongNumbers || FValue.IsLongNumber;
 }
 
@@ -27,29 +27,33 @@ TZentAdoDataSet::~TZentAdoDataSet()
 void TZentAdoDataSet::ExecuteCommand()
 {
     FReader = FConnection->Create<TADORowReader>(FSQL);
-    FRows.clear();
-    FRow = 0;
-    RequestRows();
+    FRow = FRows.size();
+    RequestRows({});
 }
 
-void TZentAdoDataSet::RequestRows()
+void TZentAdoDataSet::RequestRows(TADORows usedRows)
 {
-    FNextRows = FConnection->Begin([reader = FReader](const TOdbcConnectionRef&) { return reader->ReadRows(); });
+    // Values freed here would make the two threads wait for each other's memory at each of them.
+    FNextRows =
+        FConnection->Begin([reader = FReader, usedRows = std::move(usedRows)](const TOdbcConnectionRef&) mutable {
+            usedRows = {};
+            return reader->ReadRows();
+        });
 }
 
 void TZentAdoDataSet::Fetch()
 {
     if (FRow == FRows.size()) {
-        FRows = FConnection->Await(FNextRows);
+        TADORows usedRows = std::exchange(FRows, FConnection->Await(FNextRows));
         FRow = 0;
         FEof = FRows.empty();
         if (FEof)
             return;
-        RequestRows();
+        RequestRows(std::move(usedRows));
     }
     std::vector<TADOValue>& row = FRows[FRow++];
     for (std::size_t index = 0; index < FFields.size(); ++index)
-        FFields[index].SetValue(std::move(row[index]));
+        FFields[index].TakeValue(row[index]);
 }
 
 IZentField* TZentAdoDataSet::FieldByName(const QString& name)

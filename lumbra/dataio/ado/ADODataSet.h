@@ -17,7 +17,8 @@ public:
     bool GetRequired() const override { return false; }
     QVariant GetAsVariant() const override { return FValue.Value; }
 
-    void SetValue(TADOValue value);
+    /// Leaves the previous row's value in exchange.
+    void TakeValue(TADOValue& value);
     /// One of the decimal numbers read so far has more digits than SQLite is sure to keep.
     bool HasLongNumbers() const { return FHasLongNumbers; }
 
@@ -47,7 +48,7 @@ public:
 
 private:
     void ExecuteCommand();
-    void RequestRows();
+    void RequestRows(TADORows usedRows);
     void Fetch();
 
     TOdbcThreadRef FConnection;
