@@ -87,12 +87,14 @@ TEST(Statements, BindEachKindOfValue)
 
 TEST(Statements, SQLiteCountsAndValidatesWithoutHandingOutRows)
 {
+    QString prepared;
     TTestDatabase db(NumberedTable(20'000));
-    TWorkMeter work(db);
+    db->BeforePrepare = [&](QObject*, const QString& sql) { prepared = sql; };
     for (const char* sql : {"select * from t;", "select * from t -- all", "select * from t; -- all"}) {
         EXPECT_EQ(db->GetRecordCount(sql), 20'000) << sql;
-        EXPECT_LT(work.Take(), 5) << sql;
+        EXPECT_TRUE(prepared.startsWith("select count(*)")) << prepared;
     }
+    TWorkMeter work(db);
     EXPECT_TRUE(db->IsValidSQL("select * from t order by name"));
     EXPECT_LT(work.Take(), 5);
     EXPECT_FALSE(db->IsValidSQL("select * from nowhere"));
