@@ -137,6 +137,8 @@ private:
             CopyVirtualTable(FDatabase, *FChange.Copy);
         Execute(FChange.StatementsAfterCopy);
         RepeatTriggers();
+        if (!children.isEmpty())
+            ReadSchemaAnew();
 
         if (former && former->ItemType != TDDLItemType::View)
             CheckReferencesFollow(FDatabase, FChange, children);
@@ -159,6 +161,10 @@ private:
              TriggersNamed(ReadTriggers(FDatabase, FChange.Name), FChange.TriggersToRepeat))
             Execute({trigger.DropSQL(), trigger.CreateSQL()});
     }
+
+    /// While it renames a table, an older library forgets those triggers of the children that spell their table's name
+    /// in other capitals. Neither the checks nor the user's next statements would meet them.
+    void ReadSchemaAnew() const { FDatabase.Execute("SAVEPOINT reading; ROLLBACK TO reading; RELEASE reading"); }
 
     /// Statistics are dropped with the indexes, and without them SQLite may choose far worse plans for the table's
     /// queries.

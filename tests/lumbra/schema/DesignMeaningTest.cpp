@@ -230,6 +230,26 @@ TEST(DesignMeaning, NoForeignKeyIsLeftWithTheFormerName)
     }
 }
 
+TEST(DesignMeaning, TheOldLibraryForgetsNoTriggerOfAChildWhileItRenamesTheParent)
+{
+    const QString family = "create table def(d integer primary key, n); create table Kid(f references def);"
+                           "create table log(f); create trigger g after insert on kid begin ";
+    for (const bool usesParent : {false, true}) {
+        TWorkbench bench(family + (usesParent ? "update def set n = 1; end" : "insert into log values (new.f); end"));
+        UseCipherLibrary(bench);
+        bench.Connection().Execute("pragma foreign_keys = on");
+        bench.Design("def").SetTableName("neu");
+        if (usesParent) {
+            bench.ExpectRefusal("because Kid or one of its triggers would no longer work");
+            bench.Designer().Cancel();
+        } else {
+            bench.Apply();
+        }
+        bench.Connection().Execute("insert into Kid values (null)");
+        EXPECT_EQ(bench.Rows("select count(*) from log"), usesParent ? "0" : "1");
+    }
+}
+
 TEST(DesignMeaning, WhatStandsBehindAStoredTriggerNeverRuns)
 {
     TWorkbench bench("create table t(a); create trigger g after insert on t begin select 1; end;"
