@@ -43,7 +43,10 @@ protected:
         Log.clear();
         TSQLiteRepair repair;
         repair.PreserveRowID = true;
-        repair.Callback = [this](const QString& line) { Log.append(line); };
+        repair.Callback = [this](const QString& line) {
+            Log.append(line);
+            OnLine(line);
+        };
         repair.SQLiteRepair(Options, Folder.Path(source), Folder.Path("new.db"), place);
     }
 
@@ -86,6 +89,7 @@ protected:
     QString File = Folder.Path("a.db");
     TRawFileOptions Options{SystemDriver()};
     QStringList Log;
+    std::function<void(const QString&)> OnLine = [](const QString&) {};
 };
 
 TEST_F(Repair, SavesEveryRowThatCanStillBeFetchedAndKeepsTheOriginal)
@@ -289,6 +293,44 @@ TEST_F(Repair, AFileThatAnotherProgramHasOpenIsNotRenamed)
     other.Run("insert into t values (2);");
     EXPECT_EQ(RunShell(File, "select count(*) from t;"), QStringList{"2"});
     EXPECT_EQ(RunShell(File + ".repaired", "select a from t;"), QStringList{"1"});
+}
+
+TEST_F(Repair, AFormerResultThatAnotherProgramHasOpenIsNotReplaced)
+{
+    Make("pragma journal_mode = wal; create table t(a); insert into t values (1)");
+    Run(NewFile);
+    const QString result = Folder.Path("new.db");
+    {
+        TOtherProgram other(result, "insert into t values (2);");
+        Run(NewFile);
+        EXPECT_EQ(Log.back(), "The repaired database has been saved to " + result + ".repaired");
+        other.Run("insert into t values (3);");
+    }
+    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList({"1", "2", "3"}));
+
+    WriteFileBytes(result, "no database, though the user has agreed to replace it");
+    Run(NewFile);
+    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"1"});
+}
+
+TEST_F(Repair, WhoeverOpensTheNewFileAtOnceKeepsWhatHeWrites)
+{
+    Options = {CipherDriver()};
+    Make("pragma journal_mode = wal; create table t(a); insert into t values (1)");
+    Run(NewFile);
+    for (const TRepairPlace place : {InPlace, NewFile}) {
+        const QString result = place == InPlace ? File : Folder.Path("new.db");
+        std::optional<TOtherProgram> other;
+        OnLine = [&](const QString& line) {
+            if (line.startsWith("Deleting old database"))
+                other.emplace(result, "insert into t values (2);");
+        };
+        Run(place);
+        ASSERT_TRUE(other);
+        EXPECT_EQ(RunShell(result, "select a from t;"), QStringList({"1", "2"}));
+        other.reset();
+        RunShell(File, "delete from t where a = 2;");
+    }
 }
 
 TEST_F(Repair, AFullDiskLeavesTheOriginalAsItWas)

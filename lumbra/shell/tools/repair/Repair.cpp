@@ -28,6 +28,10 @@ bool TryLock(TRawFile& file)
     try {
         for (const char* sql : {"pragma locking_mode = exclusive", "begin exclusive", "commit"})
             file.Execute(sql);
+        // An older library deletes the WAL by its name when it closes, and by then that belongs to the new file.
+        int persist = 1;
+        if (file.Driver().sqlite3_file_control)
+            file.Driver().sqlite3_file_control(file.Handle(), "main", SQLITE_FCNTL_PERSIST_WAL, &persist);
         return true;
     } catch (const ESQLiteException& failure) {
         if (!IsLockedCode(failure.ErrorCode()))
@@ -68,7 +72,26 @@ void TSQLiteRepair::SQLiteRepair(const TRawFileOptions& options, const QString& 
     if (formerName.isEmpty())
         LogOutcome();
     else
+        ReplaceFormer(options, formerName, repairedName);
+}
+
+void TSQLiteRepair::ReplaceFormer(const TRawFileOptions& options, const QString& formerName,
+                                  const QString& repairedName)
+{
+    std::optional<TRawFile> former;
+    bool isLocked = true;
+    try {
+        former.emplace(formerName, options);
+        isLocked = TryLock(*former);
+    } catch (const ESQLiteException& failure) {
+        // What is no database, or has another key, cannot be locked; the user has agreed to lose it.
+        if (failure.ErrorCode() != SQLITE_NOTADB)
+            throw;
+    }
+    if (isLocked)
         Replace("former", formerName, repairedName);
+    else
+        LogNotRenamed("former", repairedName);
 }
 
 void TSQLiteRepair::RepairInPlace(const TRawFileOptions& options, const QString& fileName)

@@ -24,6 +24,7 @@ public:
 
 private:
     void RepairInPlace(const TRawFileOptions& options, const QString& fileName);
+    void ReplaceFormer(const TRawFileOptions& options, const QString& formerName, const QString& repairedName);
     /// Puts the repaired file in the place of another one, which the log calls "source" or "former".
     void Replace(const QString& what, const QString& fileName, const QString& repairedName);
     void LogNotRenamed(const QString& what, const QString& repairedName);
