@@ -21,7 +21,7 @@ constexpr std::array SectionStarts = {stCreateIndex, stCreateTable,   stCreateVi
                                       stFrom,        stGroupBy,       stInsert,
                                       stJoin,        stLoadExtension, stOn,
                                       stOrderBy,     stSelect,        stUpdate,
-                                      stValues,      stWhere};
+                                      stValues,      stWhere,         stWith};
 constexpr std::array StatementStarts = {
     stAlterTable,  stAnalyze,     stAttach,        stBegin,      stCommit,
     stCreateIndex, stCreateTable, stCreateTrigger, stCreateView, stCreateVirtualTable,
@@ -81,6 +81,8 @@ private:
             MatchKeyword({u"IF NOT EXISTS", stIfNotExists}) || ApplyFirst(ClassifierRules.BeforeKeywords);
         if (!placed && !Current().IsIdent)
             MatchFirstKeyword();
+        if (Current().SQLToken == stTemporary && IsDot(1)) // the schema, not the keyword
+            Current().SQLToken = stDatabaseName;
         if (IsDot(1) && IsDot(3)) {
             Current().SQLToken = stDatabaseName;
             FWaiting[2].SQLToken = stTableName;

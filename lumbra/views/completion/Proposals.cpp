@@ -38,17 +38,6 @@ bool HasType(const TTokens& tokens, qsizetype index, TSQLTokenType type)
     return index >= 0 && index < tokens.size() && tokens[index].SQLToken == type;
 }
 
-/// The classifier takes the schema "temp" for the keyword.
-TTokens Classify(const QString& text)
-{
-    TTokens tokens = Classifier::TSQLParser(text).Tokens();
-    for (qsizetype index = 0; index < tokens.size(); ++index) {
-        if (HasType(tokens, index, stTemporary) && HasType(tokens, index + 1, stDot))
-            tokens[index].SQLToken = stDatabaseName;
-    }
-    return tokens;
-}
-
 /// As written before the token of that index; empty when none is.
 QString SchemaBefore(const TTokens& tokens, qsizetype index)
 {
@@ -72,7 +61,7 @@ bool EndsInsideReferences(const TTokens& tokens)
 /// Qualified and quoted; empty when the word is no alias. The statement may declare it behind the caret.
 QString ResolveAlias(const QString& alias, const TCaretContext& context)
 {
-    const TTokens tokens = Classify(context.Before + u'x' + context.After);
+    const TTokens tokens = Classifier::TSQLParser(context.Before + u'x' + context.After).Tokens();
     for (qsizetype index = 0; index < tokens.size(); ++index) {
         const TSQLToken& token = tokens[index];
         if (token.SQLToken != stTableAlias || (token.Section != stFrom && token.Section != stJoin) ||
@@ -187,7 +176,7 @@ QStringView TCaretContext::RestOfQuotedName() const
 
 QList<TProposalItem> BuildProposals(const TCaretContext& context, const ICompletionProposal& names, QObject* sender)
 {
-    const TTokens tokens = Classify(context.Before);
+    const TTokens tokens = Classifier::TSQLParser(context.Before).Tokens();
     const TTokenTypes types = ProposedTypes(tokens);
     const auto ask = [&](const TTokenTypes& wanted, const TGetNamesEvent& event) {
         QStringList answer;

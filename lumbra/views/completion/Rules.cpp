@@ -8,10 +8,11 @@ using enum TSQLTokenType;
 
 namespace {
 
-bool EndsOutsideParentheses(const TTokens& tokens)
+bool EndsAt(TDepth depth, const TTokens& tokens)
 {
-    return std::ranges::count(tokens, stOpenParen, &TSQLToken::SQLToken) <=
-           std::ranges::count(tokens, stCloseParen, &TSQLToken::SQLToken);
+    const auto open = std::ranges::count(tokens, stOpenParen, &TSQLToken::SQLToken) -
+                      std::ranges::count(tokens, stCloseParen, &TSQLToken::SQLToken);
+    return depth == TDepth::Outermost ? open <= 0 : open == 1;
 }
 
 bool Matches(const TRule& rule, const TTokens& tokens)
@@ -21,7 +22,7 @@ bool Matches(const TRule& rule, const TTokens& tokens)
     return (!rule.Statement || rule.Statement == tokens.first().SQLToken) &&
            (!rule.Section || rule.Section == tokens.last().Section) && count <= tokens.size() &&
            std::equal(rule.LastTokens.begin(), rule.LastTokens.end(), tokens.end() - count, hasType) &&
-           (rule.Depth == TDepth::Any || EndsOutsideParentheses(tokens));
+           (rule.Depth == TDepth::Any || EndsAt(rule.Depth, tokens));
 }
 
 } // namespace

@@ -26,7 +26,7 @@ private:
     std::bitset<256> FBits;
 };
 
-enum class TDepth { Any, Outermost };
+enum class TDepth { Any, Outermost, OneParenthesis };
 
 /// What is left empty is not tested.
 struct TRule {
@@ -36,7 +36,7 @@ struct TRule {
     TTokenTypes Proposes;
     /// The clause in which the last token stands.
     std::optional<TSQLTokenType> Section = {};
-    /// Whether the last token must stand outside all parentheses.
+    /// Whether the last token must stand outside all parentheses, or inside one pair.
     TDepth Depth = TDepth::Any;
 };
 

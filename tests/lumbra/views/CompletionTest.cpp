@@ -60,6 +60,9 @@ struct CodeCompletion : testing::Test {
 
 TEST_F(CodeCompletion, OffersWhatMayFollow)
 {
+    const QString afterParent = "DEFERRABLE,MATCH,NOT DEFERRABLE,NOT NULL,ON DELETE,ON UPDATE";
+    const QString afterType = "CHECK,COLLATE,CONSTRAINT,DEFAULT,NOT NULL,PRIMARY KEY,REFERENCES,UNIQUE";
+    const QString tableConstraints = "CHECK,CONSTRAINT,FOREIGN KEY,PRIMARY KEY,UNIQUE";
     const std::pair<QString, QString> cases[] = {
         {"select 1; cr|", "CREATE INDEX,CREATE TABLE,CREATE TEMPORARY TABLE,CREATE TEMPORARY TRIGGER,"
                           "CREATE TEMPORARY VIEW,CREATE TRIGGER,CREATE VIEW,CREATE VIRTUAL TABLE"},
@@ -76,6 +79,32 @@ TEST_F(CodeCompletion, OffersWhatMayFollow)
         {"update main.[order] set nothing_ = 1 where retu|", "[returning]"},
         {"create table orders(|", ""},
         {"select 1 collate no|", "NOCASE"},
+        {"create table n(a int references p |", afterParent},
+        {"create table n(a references p(x) |", afterParent},
+        {"create table n(foreign key(a, b) references p(x, y) |", afterParent},
+        {"create table n(a varchar(50) |", afterType},
+        {"create table n(a decimal(10,2) |", afterType},
+        {"create table n(a int, |", tableConstraints},
+        {"create table n(a varchar(50), |", tableConstraints},
+        {"create table n(a decimal(10,2), |", tableConstraints},
+        {"create table n(a int check (a in (1, 2)), |", tableConstraints},
+        {"create table n(a int, check (coalesce(a, nu|", "NULL,NUMBER,NUMERIC"},
+        {"detach database |", "main,[temp]"},
+        {"attach database 'x' |", "AS"},
+        {"select load_extension('x', |", "'sqlite3_extension_init'"},
+        {"replace into orders |", "SELECT,DEFAULT VALUES,VALUES"},
+        {"replace into orders(|", "[from],id"},
+        {"replace into orders(id) |", "SELECT,VALUES"},
+        {"replace into main.|", "[a b],[order],orders"},
+        {"replace into orders select replace(id, 1, 2), 3 from orders wh|", "WHEN,WHERE"},
+        {"create view v |", "AS"},
+        {"create view main.v |", "AS"},
+        {"create view v(a, b) |", "AS"},
+        {"create view v as with w as (select * from main.orders wh|", "WHEN,WHERE"},
+        {"delete from main.orders |", "INDEXED BY,NOT INDEXED,WHERE"},
+        {"delete from temp.scratch |", "INDEXED BY,NOT INDEXED,WHERE"},
+        {"alter table main.orders |", "ADD COLUMN,RENAME TO"},
+        {"analyze main.|", "[a b],[order],orders"},
     };
     for (const auto& [script, expected] : cases)
         EXPECT_EQ(Offered(script), expected) << script;
