@@ -73,7 +73,7 @@ public:
         Start(job);
         for (TServiceReply reply; !(reply = Ask({1, isc_info_svc_line})).IsLast();) {
             if (onLine && !reply.Output.isEmpty())
-                onLine(QString::fromUtf8(reply.Output).trimmed());
+                onLine(DecodeMessage(reply.Output));
         }
     }
 
@@ -129,7 +129,7 @@ void FeedRestore(TServiceSession& session, QIODevice& source, const TFirebirdSer
     };
     for (TServiceReply reply = session.Ask(demandAndLine); !reply.IsLast();) {
         if (!reply.Output.isEmpty())
-            onLine(QString::fromUtf8(reply.Output).trimmed());
+            onLine(DecodeMessage(reply.Output));
         QByteArray input = inputFor(reply);
         // Asked for a line, the server answers only when it has one or has run out of input. Asked for none, it
         // answers at once and takes one block in reserve, which then travels while the server works.
@@ -183,6 +183,8 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
     const QString action = "restore into " + FServer.ConnectionText(newDatabase);
     bool created = false;
     bool finished = false;
+    bool closed = false;
+    QStringList complaints;
     try {
         TServiceSession session(FServer, action);
         session.Start(Job(isc_action_svc_restore, newDatabase)
@@ -192,6 +194,9 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
         FeedRestore(session, source, [&](const QString& line) {
             created |= line.contains("created database");
             finished |= line.contains("finishing, closing, and going home");
+            closed |= line.contains("Database is not online");
+            if (line.contains("cannot commit index") || line.contains("gbak: ERROR:"))
+                complaints << line;
             if (onLine)
                 onLine(line);
         });
@@ -201,6 +206,10 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
         if (created)
             DropUnfinished(newDatabase, QString::fromUtf8(failure.what()));
         throw;
+    }
+    if (closed) {
+        ReopenDatabase(newDatabase);
+        throw EIndexesMissing(newDatabase, complaints);
     }
 }
 

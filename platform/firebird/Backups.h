@@ -2,9 +2,25 @@
 
 #include "platform/firebird/Server.h"
 
+#include <QStringList>
+
 #include <functional>
 
 class QIODevice;
+
+/// A restored database has all its rows, but lacks indexes, mostly because some rows contradict them. It stays, open to
+/// everybody.
+class EIndexesMissing : public EFirebirdError {
+public:
+    EIndexesMissing(const QString& database, const QStringList& reasons)
+        : EFirebirdError("Indexes are missing in " + database + ": " + reasons.join("; ")), Database(database),
+          Reasons(reasons)
+    {}
+
+    const QString Database;
+    /// The server's lines, which name each index and say what is wrong.
+    const QStringList Reasons;
+};
 
 /// What a Firebird server does with whole databases. Backups pass over the connection as a stream, so the
 /// server needs no right on our folders, may run on another machine, and stops when we do.
@@ -29,7 +45,7 @@ public:
     void BackupOnServer(const QString& database, const QString& backupFile, const TLineEvent& onLine) const;
 
     /// Creates `newDatabase`, which must not exist. What a failed restore has created is dropped again:
-    /// it would open, with part of its rows.
+    /// it would open, with part of its rows. Raises EIndexesMissing for one that has them all.
     void Restore(QIODevice& source, const QString& newDatabase, const TLineEvent& onLine = {}) const;
 
     /// Closes a database to everybody; refused while somebody is connected.

@@ -31,13 +31,12 @@ qint64 ToNumber(QByteArrayView bytes)
     return isc_portable_integer(reinterpret_cast<const ISC_UCHAR*>(bytes.data()), static_cast<short>(bytes.size()));
 }
 
-// Messages quote file names, which are UTF-8, and values, which are in the connection's character set.
-QString DecodeMessage(const QByteArray& bytes)
-{
-    return DecodeText(bytes, bytes.isValidUtf8() ? TFirebirdCharset::Utf8 : TFirebirdCharset::Latin1);
-}
-
 } // namespace
+
+QString DecodeMessage(QByteArrayView bytes)
+{
+    return DecodeText(bytes, bytes.isValidUtf8() ? TFirebirdCharset::Utf8 : TFirebirdCharset::Latin1).trimmed();
+}
 
 void PrepareClientLibrary()
 {
@@ -79,7 +78,7 @@ QString TStatus::Text() const
     QStringList lines;
     char line[1024];
     for (const ISC_STATUS* position = FVector; fb_interpret(line, sizeof line, &position);)
-        lines << DecodeMessage(line).trimmed();
+        lines << DecodeMessage(line);
     return lines.join("; ");
 }
 

@@ -13,6 +13,10 @@
 inline const QDate FirebirdEpoch(1858, 11, 17);
 constexpr int FirebirdTicksPerMillisecond = ISC_TIME_SECONDS_PRECISION / 1000;
 
+/// A message of the library or of a server. It quotes names, which are UTF-8, and values, which are in the character
+/// set of their connection or database.
+QString DecodeMessage(QByteArrayView bytes);
+
 /// To be called before anything is attached.
 void PrepareClientLibrary();
 

@@ -75,6 +75,29 @@ TEST_F(FirebirdServices, AFailedRestoreLeavesNoDatabase)
     EXPECT_FALSE(QFile::exists(NewPath));
 }
 
+TEST_F(FirebirdServices, ARestoreThatLacksIndexesSaysWhichAndLeavesTheDatabaseOpen)
+{
+    RunScript(*Firebird.Connect(Path), "create table CLIENTE (NOME varchar(20) not null primary key);"
+                                       "create table VENDA (CLIENTE varchar(20) references CLIENTE);"
+                                       "create table PRODUTO (EAN varchar(20), NOME varchar(20));"
+                                       "create unique index UM_EAN on PRODUTO (EAN);"
+                                       "create unique index UM_NOME on PRODUTO computed by (upper(NOME));"
+                                       "insert into CLIENTE values ('João-01');"
+                                       "insert into VENDA values ('João-01');"
+                                       "insert into PRODUTO values ('7891-01', 'Saia-01');"
+                                       "insert into PRODUTO values ('7891-02', 'Saia-02')");
+    DamageValue(Path, "Jo\xE3o-01", "Jo\xE3o-03");
+    DamageValue(Path, "7891-02", "7891-01");
+    DamageValue(Path, "Saia-02", "SAIA-01");
+
+    const QString message = RaisedMessage<EIndexesMissing>([&] { Restore(Backup(), NewPath); });
+    for (const char* part : {"cannot commit index RDB$FOREIGN", "'João-01'", "cannot commit index UM_EAN", "'7891-01'",
+                             "cannot commit index UM_NOME", "'SAIA-01'"})
+        EXPECT_TRUE(message.contains(QString(part))) << part << " is not in " << message;
+    const auto client = Firebird.Connect(NewPath);
+    EXPECT_TRUE(Firebird.Dump(NewPath) == Firebird.Dump(Path));
+}
+
 TEST_F(FirebirdServices, ARestoreNeverTouchesAnExistingDatabase)
 {
     const QString other = Firebird.Create(TTestDatabase::Merrant);

@@ -164,6 +164,18 @@ void RunScript(TFirebirdConnection& connection, const QString& script)
         connection.ExecSQL(statement);
 }
 
+void DamageValue(const QString& database, const QByteArray& value, const QByteArray& damaged)
+{
+    constexpr qsizetype pageSize = 8192;
+    constexpr char dataPage = 5;
+    QByteArray file = ReadFileBytes(database);
+    qsizetype found = file.indexOf(value);
+    while (found >= 0 && file[found / pageSize * pageSize] != dataPage)
+        found = file.indexOf(value, found + 1);
+    Assert(found >= 0, QString("No row holds " + value));
+    WriteFileBytes(database, file.replace(found, damaged.size(), damaged));
+}
+
 QStringList SelectLines(TFirebirdConnection& connection, const QString& sql)
 {
     const TFirebirdRows rows = connection.Open(sql);

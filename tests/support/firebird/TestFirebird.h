@@ -48,6 +48,10 @@ void RunScript(TFirebirdConnection& connection, const QString& script);
 /// Each row of a select as its values with blanks between them; null is "-".
 QStringList SelectLines(TFirebirdConnection& connection, const QString& sql);
 
+/// Overwrites the start of the first stored value that begins so, as a power cut may: the indexes of its row know
+/// nothing of that. Nobody may be connected.
+void DamageValue(const QString& database, const QByteArray& value, const QByteArray& damaged);
+
 /// While it lives, a server counts as silent after two seconds.
 struct TLittlePatience {
     TLittlePatience() { SetFirebirdPatience({.Silence = std::chrono::seconds(2)}); }

@@ -18,7 +18,7 @@ struct TFirebirdRestore {
 
     enum class TExisting { IsRefused, IsReplaced };
     /// Blocks. Answers the backup file, which for an archive lies in a new folder beside it. After a failure, which
-    /// raises, every file and database is as it was; but a restored database that could not take the old one's place
-    /// stays beside it.
+    /// raises, every file and database is as it was; but a restored database stays when it lacks indexes, or could not
+    /// take the old one's place, beside which it then lies.
     QString Run(TExisting existing, const TFirebirdServices::TLineEvent& onLine) const;
 };

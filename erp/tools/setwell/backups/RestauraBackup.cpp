@@ -119,6 +119,13 @@ void TFrmRestoreBackup::Restaurar()
             TClosing::IsRefused);
         Inform("Restore efetuado com sucesso!");
         OfferToDelete(restore, backupFile);
+    } catch (const EIndexesMissing& failure) {
+        QString outcome = Format("Todos os registros foram restaurados em %s, mas faltam índices.", failure.Database);
+        if (existing == IsReplaced)
+            outcome += Format("\nO banco %s não foi substituído.", restore.Target);
+        // Whoever mends the database needs these lines, so the window stays open.
+        FMessages->setPlainText(outcome + "\n\n" + failure.Reasons.join('\n'));
+        return ShowError(outcome + "\nA janela mostra quais, e por quê.");
     } catch (const EArchiveError& failure) {
         ShowError(Format("Erro ao tentar restaurar o backup!\r%s\r%s", failure.Message(), CausesInArchive));
     } catch (const Exception& failure) {

@@ -5,8 +5,8 @@
 
 struct TFirebirdRestore;
 
-/// The dialog that restores a Firebird backup and shows the server's messages. Modal; it closes after each attempt,
-/// and cannot be closed during one.
+/// The dialog that restores a Firebird backup and shows the server's messages. Modal; it closes after each attempt but
+/// one that leaves indexes missing, and cannot be closed during one.
 class TFrmRestoreBackup : public TToolForm {
 public:
     /// It proposes a new database beside the station's.

@@ -140,6 +140,30 @@ TEST_F(Restore, ADatabaseInUseIsNotReplaced)
     EXPECT_EQ(Rows(Firebird.Path("loja_NOVO1.FDB")), 300);
 }
 
+TEST_F(Restore, ADatabaseWithoutAllIndexesIsNoSuccessAndReplacesNone)
+{
+    RunScript(*Firebird.Connect(Database), "CREATE TABLE PRODUTO (EAN VARCHAR(20));"
+                                           "CREATE UNIQUE INDEX UM_EAN ON PRODUTO (EAN);"
+                                           "INSERT INTO PRODUTO VALUES ('7891-01');"
+                                           "INSERT INTO PRODUTO VALUES ('7891-02')");
+    DamageValue(Database, "7891-02", "7891-01");
+    const QString backup = MakeBackup();
+    TFrmRestoreBackup dialog(Home.Settings(), {.ArquivoFDB = Database, .Porta = Firebird.Server().Port}, nullptr);
+    TypeInto(dialog, "Arquivo", backup);
+    const auto restoreInto = [&](const QString& restored, std::initializer_list<TDialogDriver::TStep> steps) {
+        const TDialogDriver user(steps);
+        PressButton(dialog, "Restaura");
+        EXPECT_THAT(Control<QPlainTextEdit>(dialog).toPlainText(),
+                    AllOf(Says(restored), Says("cannot commit index UM_EAN"), Says("'7891-01'")));
+        EXPECT_EQ(Rows(restored), 300);
+    };
+    restoreInto(Firebird.Path("loja_RESTORE.FDB"), {Reading("loja_RESTORE.FDB, mas faltam índices")});
+    TypeInto(dialog, "Banco", Database);
+    restoreInto(Firebird.Path("loja_NOVO1.FDB"), {Replacing, Reading("loja.fdb não foi substituído")});
+    EXPECT_EQ(Rows(Database), 301);
+    EXPECT_TRUE(QFile::exists(backup));
+}
+
 TEST_F(Restore, ACutOffBackupOrANoLeavesTheOldDatabaseAndNothingElse)
 {
     const QString backup = MakeBackup();
