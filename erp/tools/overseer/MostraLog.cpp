@@ -6,6 +6,7 @@
 #include <QBoxLayout>
 #include <QFile>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTimer>
 
 namespace {
@@ -34,13 +35,28 @@ TFrmMostraLog::TFrmMostraLog(const QString& program, QString logFile, QWidget* o
     AddShortcut(Qt::Key_F5, [this] { CarregarLog(); });
     AddShortcut(Qt::Key_Escape, [this] { Close(); });
     auto* timer = new QTimer(this);
-    ConnectGuarded(timer, &QTimer::timeout, this, [this] { CarregarLog(); });
+    ConnectGuarded(timer, &QTimer::timeout, this, [this] { AcompanharLog(); });
     timer->start(ReloadInterval);
+    // A window that gets smaller must not look like one whose user has scrolled up.
+    QScrollBar* bar = FText->verticalScrollBar();
+    ConnectGuarded(bar, &QScrollBar::rangeChanged, this, [this, bar](int, int maximum) {
+        if (bar->value() >= std::exchange(FLastLine, maximum))
+            bar->setValue(maximum);
+    });
     CarregarLog();
 }
 
 void TFrmMostraLog::CarregarLog()
 {
-    FText->setPlainText(TextOfLog(FLogFile));
+    FShown = TextOfLog(FLogFile);
+    FText->setPlainText(FShown);
     FText->moveCursor(QTextCursor::End);
+    FText->verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
+}
+
+void TFrmMostraLog::AcompanharLog()
+{
+    const QScrollBar& bar = *FText->verticalScrollBar();
+    if (bar.value() == bar.maximum() && !FText->textCursor().hasSelection() && TextOfLog(FLogFile) != FShown)
+        CarregarLog();
 }

@@ -1,3 +1,4 @@
+#include "erp/tools/overseer/MostraLog.h"
 #include "erp/tools/overseer/Principal.h"
 #include "platform/system/Processes.h"
 #include "tests/support/erp/TestHome.h"
@@ -5,6 +6,8 @@
 
 #include <QApplication>
 #include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTimer>
 
 using testing::ElementsAre;
 
@@ -56,6 +59,35 @@ TEST_F(Overseer, StartsARealServiceShowsItsLogAndStopsIt)
         PressKey(viewer, Qt::Key_Escape);
     }});
     PressKey(*Window, Qt::Key_F5);
+}
+
+TEST_F(Overseer, ALogThatIsReadOrCopiedStaysWhereItIs)
+{
+    const auto write = [&](int lines) { Home.Write("some.log", QByteArray("line\r\n").repeated(lines)); };
+    write(500);
+    TFrmMostraLog viewer("SOME", Home.Path("some.log"), nullptr);
+    ShowActive(viewer);
+    auto& text = Control<QPlainTextEdit>(viewer);
+    QScrollBar& bar = *text.verticalScrollBar();
+    auto follows = [&, lines = 500]() mutable {
+        write(lines += 100);
+        QMetaObject::invokeMethod(viewer.findChild<QTimer*>(), "timeout");
+        return text.blockCount() > lines && bar.value() == bar.maximum();
+    };
+    EXPECT_TRUE(follows());
+    viewer.resize(viewer.width() / 2, viewer.height() / 2);
+    ProcessEvents();
+    EXPECT_TRUE(follows());
+
+    bar.triggerAction(QScrollBar::SliderPageStepSub);
+    EXPECT_FALSE(follows());
+    bar.triggerAction(QScrollBar::SliderToMaximum);
+    EXPECT_TRUE(follows());
+    text.selectAll();
+    EXPECT_FALSE(follows());
+    EXPECT_TRUE(text.textCursor().hasSelection());
+    PressKey(viewer, Qt::Key_F5);
+    EXPECT_TRUE(follows());
 }
 
 TEST_F(Overseer, AsksOtherProgramsToEndButNeverItself)
