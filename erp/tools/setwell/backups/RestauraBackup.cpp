@@ -5,6 +5,7 @@
 #include "erp/tools/common/Dialogs.h"
 #include "erp/tools/setwell/backups/FirebirdRestore.h"
 #include "platform/rtl/Format.h"
+#include "platform/system/Machine.h"
 
 #include <QAbstractButton>
 #include <QBoxLayout>
@@ -85,26 +86,46 @@ void TFrmRestoreBackup::ChooseTarget()
     }
 }
 
-bool TFrmRestoreBackup::IsFilled(TEditField& field, const QString& complaint)
+bool TFrmRestoreBackup::Check(bool sound, TEditField& field, const QString& complaint)
 {
-    if (!field.text().trimmed().isEmpty())
+    if (sound)
         return true;
     ShowError(complaint);
     field.setFocus();
     return false;
 }
 
-void TFrmRestoreBackup::Restaurar()
+std::optional<TFirebirdRestore> TFrmRestoreBackup::CheckedFields()
 {
-    if (!IsFilled(*FArquivo, "Favor informar a origem da cópia de segurança!") ||
-        !IsFilled(*FBanco, "Favor informar o banco de destino!"))
-        return;
-    const TFirebirdRestore restore{
-        .Server = {.Host = FServidor->text().trimmed(),
+    const QFileInfo source(FArquivo->text().trimmed());
+    const QString target = FBanco->text().trimmed();
+    if (!Check(!source.filePath().isEmpty(), *FArquivo, "Favor informar a origem da cópia de segurança!") ||
+        !Check(source.isFile() && source.isReadable(), *FArquivo,
+               Format("O arquivo %s não existe ou não pode ser lido!", source.filePath())) ||
+        !Check(!target.isEmpty(), *FBanco, "Favor informar o banco de destino!"))
+        return std::nullopt;
+    const QString host = FServidor->text().trimmed();
+    // The server may see other folders than we do, even on this machine.
+    const QString folder = ExtractFilePath(target);
+    if (!folder.isEmpty() && IsKnownMissing(folder) && IsThisMachine(host) &&
+        !Confirm(Format("A pasta %s não existe neste computador. Deseja continuar?", folder))) {
+        FBanco->setFocus();
+        return std::nullopt;
+    }
+    return TFirebirdRestore{
+        .Server = {.Host = host,
                    .Port = FPorta->text().isEmpty() ? TFirebirdServer::DefaultPort : FPorta->text().toInt(),
                    .Password = FSettings.Get(Setting::FirebirdAdminPassword)},
-        .Source = FArquivo->text().trimmed(),
-        .Target = FBanco->text().trimmed()};
+        .Source = source.filePath(),
+        .Target = target};
+}
+
+void TFrmRestoreBackup::Restaurar()
+{
+    const std::optional<TFirebirdRestore> fields = CheckedFields();
+    if (!fields)
+        return;
+    const TFirebirdRestore& restore = *fields;
     using enum TFirebirdRestore::TExisting;
     const auto existing = restore.WouldReplace() ? IsReplaced : IsRefused;
     if (existing == IsReplaced &&

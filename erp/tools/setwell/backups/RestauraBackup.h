@@ -15,7 +15,10 @@ public:
 private:
     void ChooseBackup();
     void ChooseTarget();
-    bool IsFilled(TEditField& field, const QString& complaint);
+    /// Puts the user into the field when its text is not sound.
+    static bool Check(bool sound, TEditField& field, const QString& complaint);
+    /// Empty when the user must correct something first.
+    std::optional<TFirebirdRestore> CheckedFields();
     void Restaurar();
     void OfferToDelete(const TFirebirdRestore& restore, const QString& backupFile);
 

@@ -188,6 +188,19 @@ TEST_F(Restore, AFreeDatabaseIsReplacedAndTheNewestBackupLeftAlone)
     EXPECT_EQ(Backups.Read("LOJA.FBK"), "newer");
 }
 
+TEST_F(Restore, AMistypedPathLeavesTheDialogOpen)
+{
+    TFrmRestoreBackup dialog(Home.Settings(), {.ArquivoFDB = Database, .Porta = Firebird.Server().Port}, nullptr);
+    const TDialogDriver user({Reading("LOJA.FBQ não existe"), Reading(Backups.Path() + " não existe"),
+                              Reading("/lojas/ não existe", "Não")});
+    for (const QString& source : {Backups.Path("LOJA.FBQ"), Backups.Path(), MakeBackup()}) {
+        TypeInto(dialog, "Arquivo", source);
+        TypeInto(dialog, "Banco", Firebird.Path("lojas/LOJA.FDB"));
+        PressButton(dialog, "Restaura");
+        EXPECT_TRUE(dialog.isVisible());
+    }
+}
+
 TEST_F(Restore, CannotBeCutOffByClosingTheDialog)
 {
     TFrmRestoreBackup dialog(Home.Settings(), {.ArquivoFDB = Database, .Porta = Firebird.Server().Port}, nullptr);

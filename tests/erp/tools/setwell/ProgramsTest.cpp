@@ -51,7 +51,7 @@ TEST(Tools, SetwellHasTheKeyboardAgainAfterADialogThatClosesWithItsMessage)
 
     screen.Press("alt+f Return");
     ASSERT_TRUE(screen.AwaitWindow("Restauração"));
-    screen.Type("/missing.fbk");
+    screen.Type(home.Write("wrong.fbk", "no backup"));
     screen.Press("Tab Tab Tab space");
     ASSERT_TRUE(screen.AwaitWindow("Erro"));
     screen.Press("Return");
