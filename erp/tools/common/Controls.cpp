@@ -66,6 +66,13 @@ QAbstractButton* Wired(QAbstractButton* button, THandler onClick)
     return button;
 }
 
+/// Another window or a menu only borrows the focus.
+bool IsBorrowing(const QFocusEvent& event)
+{
+    return event.reason() == Qt::ActiveWindowFocusReason || event.reason() == Qt::PopupFocusReason ||
+           event.reason() == Qt::MenuBarFocusReason;
+}
+
 } // namespace
 
 QBoxLayout* Row(std::initializer_list<TLayoutItem> items)
@@ -177,13 +184,34 @@ TEditField* TEditField::WithWidth(int characters)
     return this;
 }
 
+void TEditField::focusInEvent(QFocusEvent* event)
+{
+    QLineEdit::focusInEvent(event);
+    if (IsBorrowing(*event))
+        return;
+    FIsUntouched = minimumWidth() == maximumWidth();
+    // Behind a full mask or number Qt drops each key, and in front of it the old digits would stay.
+    if (FIsUntouched)
+        selectAll();
+}
+
+void TEditField::keyPressEvent(QKeyEvent* event)
+{
+    FIsUntouched = false;
+    QLineEdit::keyPressEvent(event);
+}
+
+void TEditField::mouseReleaseEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(FIsUntouched, false) && !hasSelectedText())
+        selectAll();
+}
+
 void TEditField::focusOutEvent(QFocusEvent* event)
 {
     QLineEdit::focusOutEvent(event);
-    // Another window or a menu only borrows the focus.
-    const bool borrowed = event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason ||
-                          event->reason() == Qt::MenuBarFocusReason;
-    if (!OnExit || borrowed || !isEnabled() || !isVisible())
+    if (!OnExit || IsBorrowing(*event) || !isEnabled() || !isVisible())
         return;
     Guard([this] {
         const QString complaint = OnExit();

@@ -43,7 +43,9 @@ QPlainTextEdit* NewOutputBox();
 /// Moves the focus to the button. False when a field refuses to let it go.
 bool TakeFocus(QAbstractButton& button);
 
-/// A field that can check its text when the user leaves it.
+/// A field that can check its text when the user leaves it. One with a width of its own holds a number or a code, which
+/// is typed anew: it is selected when the user enters the field or first clicks there, and the next click sets the
+/// cursor.
 class TEditField : public QLineEdit {
 public:
     explicit TEditField(const QString& text = {}) : QLineEdit(text) {}
@@ -57,5 +59,12 @@ public:
     TEditField* WithWidth(int characters);
 
 protected:
+    void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    /// Since the user has entered it there was neither a key nor a click.
+    bool FIsUntouched = false;
 };

@@ -22,8 +22,7 @@ void TRowsPage::BeginEditing(QLineEdit& firstField)
     FEditing = true;
     UpdateControls();
     OnStateChanged();
-    firstField.setFocus(Qt::TabFocusReason);
-    firstField.selectAll();
+    firstField.setFocus();
 }
 
 void TRowsPage::EndEditing()

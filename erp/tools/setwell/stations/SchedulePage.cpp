@@ -74,7 +74,10 @@ QWidget* TSchedulePage::EditPanel()
 
 QString TSchedulePage::Hora() const
 {
-    return FHora->text().remove(':');
+    QString time = FHora->text();
+    if (time.indexOf(':') == 1)
+        time.prepend('0');
+    return time.remove(':');
 }
 
 void TSchedulePage::AtualizarHorarios(const TModelEstacao& estacao)

@@ -16,6 +16,7 @@ public:
 private:
     QList<TListGrid<TModelHorario>::TColumn> Columns() const;
     QWidget* EditPanel();
+    /// Four digits for a whole time, also for "7:15".
     QString Hora() const;
     void BeginWith(const TModelHorario& horario);
 

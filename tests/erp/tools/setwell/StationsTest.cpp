@@ -2,6 +2,7 @@
 #include "tests/erp/tools/setwell/SetwellFixture.h"
 
 #include <QLineEdit>
+#include <QTest>
 #include <QTimer>
 
 namespace {
@@ -143,6 +144,20 @@ TEST_F(Stations, SomeStationsNeverReachTheCentralService)
     EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre("I", "I"));
 }
 
+TEST_F(Stations, WhatIsTypedAfterAClickReplacesDigitsThatAreProposed)
+{
+    Press(Qt::Key_F2);
+    for (const auto& [name, typed, text] :
+         {std::tuple("Contrato", "12342019", "1234/2019"), {"Porta", "3051", "3051"}}) {
+        auto& field = Control<QLineEdit>(Window(), name);
+        QTest::mouseClick(&field, Qt::LeftButton);
+        QTest::keyClicks(&field, typed);
+        EXPECT_EQ(field.text(), text);
+        QTest::mouseClick(&field, Qt::LeftButton, {}, {1, field.height() / 2});
+        EXPECT_FALSE(field.hasSelectedText());
+    }
+}
+
 TEST_F(Stations, ARefusalOrAnAbsentCentralServiceChangesNothing)
 {
     AddStation();
@@ -223,6 +238,11 @@ TEST_F(Stations, AScheduleNeedsATimeAndCountsAtOnce)
     PressButton(Window(), "Domingo");
     Press(Qt::Key_F8);
     EXPECT_THAT(Home.Column("SELECT SABADO || DOMINGO || HORA FROM HORARIO"), ElementsAre("SN0915"));
+    Press(Qt::Key_F3);
+    PressButton(Window(), "Segunda");
+    QTest::keyClicks(Window().focusWidget(), "7:15");
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT SEGUNDA || HORA FROM HORARIO"), ElementsAre("N0715"));
     Press(Qt::Key_F4);
     EXPECT_THAT(Monitored(), ElementsAre("SETWELL"));
 }
