@@ -22,6 +22,16 @@ constexpr const char* AlreadyRegistered = "Banco de dados já cadastrado, favor 
 
 using TStationColumn = TListGrid<TModelEstacao>::TColumn;
 
+QString ContratoExibido(const TModelEstacao& estacao)
+{
+    return estacao.Contrato.left(4) + '/' + estacao.Contrato.mid(4);
+}
+
+QString NomePlataforma(int plataforma)
+{
+    return Plataformas().value(plataforma, Plataformas().last());
+}
+
 TStationColumn SwitchColumn(const QString& caption, QString TModelEstacao::*member)
 {
     return {{caption}, [member](const TModelEstacao& row) { return TCell{row.*member == "S" ? "Sim" : "Não"}; }};
@@ -35,10 +45,9 @@ TStationColumn NumberColumn(const QString& caption, int TModelEstacao::*member)
 
 QList<TStationColumn> StationColumns()
 {
-    return {{{"Contrato"}, [](const auto& row) { return TCell{row.Contrato.left(4) + '/' + row.Contrato.mid(4)}; }},
+    return {{{"Contrato"}, [](const auto& row) { return TCell{ContratoExibido(row)}; }},
             NumberColumn("Filial", &TModelEstacao::Filial),
-            {{"Plataforma"},
-             [](const auto& row) { return TCell{Plataformas().value(row.Plataforma, Plataformas().last())}; }},
+            {{"Plataforma"}, [](const auto& row) { return TCell{NomePlataforma(row.Plataforma)}; }},
             {{"Ativo"}, [](const auto& row) { return YesNoPicture(row.isSituacaoAtiva()); }},
             NumberColumn("Divisão", &TModelEstacao::Divisao),
             {{.Caption = "Arquivo banco", .Stretches = true}, [](const auto& row) { return TCell{row.ArquivoFDB}; }},
@@ -48,6 +57,12 @@ QList<TStationColumn> StationColumns()
             SwitchColumn("Financeiro", &TModelEstacao::ChequeReceber),
             SwitchColumn("Integrador", &TModelEstacao::WebServiceLantix),
             SwitchColumn("Deps", &TModelEstacao::DEPS)};
+}
+
+QString Descricao(const TModelEstacao& estacao)
+{
+    return Format("%s, filial %d, plataforma %s", ContratoExibido(estacao), estacao.Filial,
+                  NomePlataforma(estacao.Plataforma));
 }
 
 bool HasMarker(const QString& folder, const QString& name)
@@ -120,6 +135,12 @@ void TFrmPrincipal::DoShow()
 {
     FGrid->setFocus();
     Later([this] { FinishStart(); });
+}
+
+bool TFrmPrincipal::CloseQuery()
+{
+    return TToolForm::CloseQuery() &&
+           (FState == TEditState::Browse || Confirm("Deseja cancelar as alterações e sair?"));
 }
 
 void TFrmPrincipal::FinishStart()
@@ -212,7 +233,12 @@ void TFrmPrincipal::Alterar()
 void TFrmPrincipal::AlternarAtivo()
 {
     // The user asks for the opposite of what the grid shows, even if that is stored already.
-    const bool shownActive = FGrid->Current().value().isSituacaoAtiva();
+    const TModelEstacao shown = FGrid->Current().value();
+    const bool shownActive = shown.isSituacaoAtiva();
+    if (shownActive && !Confirm(Format("Deseja desativar a estação %s?\rEla deixará de ter backups, e nenhum serviço "
+                                       "trabalhará para ela.",
+                                       Descricao(shown))))
+        return;
     const std::optional<TModelEstacao> gravada = ReadCurrentAgain();
     if (!gravada)
         return;
@@ -250,7 +276,8 @@ void TFrmPrincipal::Gravar()
 void TFrmPrincipal::Excluir()
 {
     FTabs->GoToFirstPage();
-    if (!Confirm("Confirma a Exclusão?"))
+    if (!Confirm(Format("Confirma a Exclusão?\rA estação %s será excluída com todos os seus horários.",
+                        Descricao(FGrid->Current().value()))))
         return;
     const std::optional<TModelEstacao> estacao = ReadCurrentAgain();
     if (estacao && CallCentral([&](TRegistroCentral& central) { central.Remover(*estacao); })) {

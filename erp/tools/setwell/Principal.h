@@ -19,6 +19,7 @@ public:
 
 protected:
     void DoShow() override;
+    bool CloseQuery() override;
 
 private:
     QWidget* NewMenuBar();

@@ -138,10 +138,35 @@ TEST_F(Stations, SomeStationsNeverReachTheCentralService)
 {
     AddStation({{"CONTRATO", "00012000"}});
     AddStation({{"ARQ_FDB", "/erp/torvaleRepresentante.fdb"}});
+    const TDialogDriver user({Pressing("Sim"), Pressing("Sim")});
     for (const int row : {0, 1})
         DoubleClick(Control<QTableView>(Window()), row, "Contrato");
     EXPECT_THAT(Sent(), IsEmpty());
     EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre("I", "I"));
+}
+
+TEST_F(Stations, OnlyAQuestionThatNamesItSwitchesAStationOffOrDeletesIt)
+{
+    AddStation({{"FILIAL", 2}});
+    const TDialogDriver user({Reading("desativar a estação 1234/2019, filial 2, plataforma Própria", "Não"),
+                              Reading("A estação 1234/2019, filial 2, plataforma Própria será excluída", "Não"),
+                              Reading("desativar", "Sim")});
+    DoubleClick(Control<QTableView>(Window()), 0, "Contrato");
+    Press(Qt::Key_F4);
+    EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre("A"));
+    for (const char* state : {"I", "A"}) {
+        DoubleClick(Control<QTableView>(Window()), 0, "Contrato");
+        EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre(state));
+    }
+}
+
+TEST_F(Stations, ClosingTheWindowAsksBeforeItDropsAnEdit)
+{
+    AddStation();
+    Press(Qt::Key_F3);
+    const TDialogDriver user({Reading("cancelar as alterações", "Não"), Reading("cancelar as alterações", "Sim")});
+    EXPECT_FALSE(Window().close());
+    EXPECT_TRUE(Window().close());
 }
 
 TEST_F(Stations, WhatIsTypedAfterAClickReplacesDigitsThatAreProposed)
@@ -191,6 +216,7 @@ TEST_F(Stations, ClosingTheWindowEndsACallThatHangs)
     QTimer closing;
     QObject::connect(&closing, &QTimer::timeout, [&] { Held&& window.close(); });
     closing.start(10);
+    const TDialogDriver user({Reading("desativar", "Sim"), Reading("cancelar as alterações", "Sim")});
     DoubleClick(Control<QTableView>(window), 0, "Contrato");
     Held = false;
     EXPECT_TRUE(WaitUntil([&] { return !window.isVisible(); }));
