@@ -260,6 +260,7 @@ void TFrmPrincipal::Gravar()
     if (newKey && FHome.DM.Estacoes.totalRegistroPorID(estacao.Chave()) > 0)
         return Refuse(AlreadyRegistered);
     try {
+        CriarDiretorioBackup(estacao, FHome.Settings);
         if (CallCentral([&](TRegistroCentral& central) { estacao = central.Registrar(estacao); })) {
             FHome.Check(GravarEstacao(FHome.DM, estacao, FGravada));
             EndEditing(estacao.Chave());

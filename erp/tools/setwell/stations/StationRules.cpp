@@ -1,7 +1,10 @@
 #include "erp/tools/setwell/stations/StationRules.h"
 
 #include "erp/foundation/DadosComputador.h"
+#include "platform/system/SharedFiles.h"
+#include "platform/system/SystemError.h"
 
+#include <QDir>
 #include <QRegularExpression>
 
 namespace {
@@ -84,6 +87,21 @@ bool TemBancoRepresentante(const TModelEstacao& estacao)
 bool IsEstacaoRepresentante(const TModelEstacao& estacao)
 {
     return estacao.Filial == 0 && TemBancoRepresentante(estacao);
+}
+
+bool HasOwnBackups(const TModelEstacao& estacao)
+{
+    return !IsEstacaoRepresentante(estacao) && estacao.Plataforma < PlataformaTerceiros;
+}
+
+void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings)
+{
+    if (!estacao.isSituacaoAtiva() || !HasOwnBackups(estacao))
+        return;
+    const QString folder = estacao.diretorioFragmento();
+    if (QDir::isRelativePath(folder))
+        throw ESystemError("O diretório de backup deve começar com \"/\": " + estacao.DiretorioBKP);
+    CreateSharedFolder(folder, settings.GetHome());
 }
 
 std::optional<TObjecao> VerificarEstacao(const TModelEstacao& estacao, const std::optional<TModelEstacao>& gravada)

@@ -20,6 +20,12 @@ bool TemBancoRepresentante(const TModelEstacao& estacao);
 /// The station of that database, which has a reduced editor.
 bool IsEstacaoRepresentante(const TModelEstacao& estacao);
 
+/// vaultkeep divides and uploads its backups from the backup folder.
+bool HasOwnBackups(const TModelEstacao& estacao);
+/// Makes the backup folder of an active station with backups of its own: without it none would ever be made, and only a
+/// log would say so. Raises ESystemError.
+void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings);
+
 /// Why a station cannot be saved.
 struct TObjecao {
     enum class TCampo { Nenhum, ArquivoBanco, DiretorioBackup, DiretorioTerceiros };

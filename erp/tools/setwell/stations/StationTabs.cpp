@@ -36,11 +36,6 @@ bool IsOutside(const TModelEstacao& estacao)
     return estacao.Plataforma >= PlataformaTerceiros;
 }
 
-bool HasOwnBackups(const TModelEstacao& estacao)
-{
-    return IsOfTheErp(estacao) && !IsOutside(estacao);
-}
-
 QList<std::pair<QString, int>> PlatformChoices()
 {
     QList<std::pair<QString, int>> choices;

@@ -11,7 +11,8 @@ class Stations : public TSetwellFixture {
 protected:
     TModelEstacao AddStation(const QVariantMap& columns = {})
     {
-        QVariantMap all = {{"ARQ_FDB", "/erp/loja.fdb"}, {"DIR_BKP", "/backups/1/2"}, {"MAQUINA", HostName()}};
+        QVariantMap all = {
+            {"ARQ_FDB", "/erp/loja.fdb"}, {"DIR_BKP", Home.Path("backups/1/2")}, {"MAQUINA", HostName()}};
         all.insert(columns);
         TModelEstacao estacao = Home.AddStation(all);
         EXPECT_TRUE(Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"}));
@@ -158,6 +159,20 @@ TEST_F(Stations, OnlyAQuestionThatNamesItSwitchesAStationOffOrDeletesIt)
         DoubleClick(Control<QTableView>(Window()), 0, "Contrato");
         EXPECT_THAT(Home.Column("SELECT SITUACAO FROM ESTACAO"), ElementsAre(state));
     }
+}
+
+TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
+{
+    AddStation();
+    Press(Qt::Key_F3);
+    const TDialogDriver user({Reading("Erro: "), Reading("Erro: ")});
+    const QString sound = Home.Path("typed/1");
+    for (const QString& folder : {QString("/proc/none/1"), QString("C:\\BACKUP\\1"), sound}) {
+        TypeInto(Window(), "Diretório backup", folder);
+        Press(Qt::Key_F8);
+    }
+    EXPECT_THAT(Home.Column("SELECT DIR_BKP FROM ESTACAO"), ElementsAre(sound));
+    EXPECT_TRUE(QFileInfo(sound + "/fragmento").isDir());
 }
 
 TEST_F(Stations, ClosingTheWindowAsksBeforeItDropsAnEdit)
