@@ -79,8 +79,8 @@ const QStringList Literals = {
 void ImportPlainly(const TTestVendora& site, int count)
 {
     THttpClient http;
-    for (int page = 1; page <= (count + 99) / 100; ++page)
-        http.Execute({"GET", site.Shop.Url(Format("/orders?per_page=100&page=%d", page))});
+    for (int page = 1; page <= (count + 24) / 25; ++page)
+        http.Execute({"GET", site.Shop.Url(Format("/orders?per_page=25&page=%d", page))});
 
     const auto erp = site.Firebird.Connect(site.Path);
     std::deque<TFirebirdQuery> lookUps;

@@ -52,8 +52,11 @@ TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int
     const QString after =
         filter.Since.isValid() ? "after=" + filter.Since.toString(Qt::ISODate) + "T00:00:00&" : QString();
     const QString status = OptionalParameter("status", filter.Status.toLower());
-    const THttpResponse response = AskShop(
-        session, {"GET", session.Settings.URL + Format("orders?%sper_page=100&page=%d%s", after, number, status)});
+    // A shop may take a third of a second for each order in a list, and longer for one with all its fields.
+    const QString fields = QString(TItemDTO::JsonKeys).remove(' ');
+    const THttpResponse response =
+        AskShop(session, {"GET", session.Settings.URL + Format("orders?%s_fields=%s&per_page=25&page=%d%s", after,
+                                                               fields, number, status)});
 
     TOrderPage page;
     for (const TItemDTO& order : FromJson<TWooCommerceListagemPedidoDTO>(response.Body)) {

@@ -261,7 +261,8 @@ TEST_F(Import, ARowWithoutAnyDateListsAllOrders)
 {
     Run("update ECOMMERCE set ECO_DII = null");
     PassWith({{.Id = 1}});
-    EXPECT_EQ(Shop.TakeRequests().value(0), "GET /orders?per_page=100&page=1");
+    EXPECT_EQ(Shop.TakeRequests().value(0),
+              "GET /orders?_fields=id,total,discount_total,status,date_created&per_page=25&page=1");
     EXPECT_EQ(ImportDate(), "2024-03-20");
 }
 

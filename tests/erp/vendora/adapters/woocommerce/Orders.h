@@ -26,7 +26,7 @@ struct TWooOrder {
 };
 
 /// The replies of a shop that has these orders, and lists them whatever day it is asked for.
-inline QByteArray WooReplies(const QList<TWooOrder>& orders, qsizetype perPage = 100)
+inline QByteArray WooReplies(const QList<TWooOrder>& orders, qsizetype perPage = 25)
 {
     QString replies;
     const qsizetype pages = std::max<qsizetype>((orders.size() + perPage - 1) / perPage, 1);
@@ -34,7 +34,7 @@ inline QByteArray WooReplies(const QList<TWooOrder>& orders, qsizetype perPage =
         QStringList summaries;
         for (const TWooOrder& order : orders.mid((page - 1) * perPage, perPage))
             summaries << '{' + order.Summary() + '}';
-        replies += QString("> GET /orders?*per_page=100&page=%1\n< 200\nx-wp-totalpages: %2\n\n[%3]\n")
+        replies += QString("> GET /orders?*&page=%1\n< 200\nx-wp-totalpages: %2\n\n[%3]\n")
                        .arg(page)
                        .arg(pages)
                        .arg(summaries.join(','));
