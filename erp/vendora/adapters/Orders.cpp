@@ -132,11 +132,9 @@ private:
 
     TOrderFate Import(const TVOPedido& listed)
     {
-        if (!FStatuses.IsImported(listed.Status.Id)) {
-            // Whatever is not cancelled may still be paid.
-            const bool isOver = FStatuses.ConverterParaORM(listed.Status.Id) == seCancelado;
-            return FSource.ListsByCreation && !isOver ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
-        }
+        // Even one that is cancelled may still come: shops cancel by themselves what a bank confirms days later.
+        if (!FStatuses.IsImported(listed.Status.Id))
+            return FSource.ListsByCreation ? TOrderFate::MayStillCome : TOrderFate::Unwanted;
         TControllerPedido::RequireImportKind(FSession);
         FSession.Trace(TOrderEvent::Fetching, QString::number(listed.Integracao));
         TOrderFate fate = TOrderFate::Failed;

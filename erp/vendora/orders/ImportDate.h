@@ -5,7 +5,7 @@
 
 /// What became of an order of a shop's listing.
 enum class TOrderFate {
-    /// Its status is not one that is imported, and it has been cancelled or will be listed again when that changes.
+    /// Its status is not one that is imported, and it will be listed again when that changes.
     Unwanted,
     InTheErp,
     /// It is waiting for a status that is imported, or for somebody to map its payment form or link an item.

@@ -145,21 +145,19 @@ TEST_F(Import, OrdersThatAreRefusedOrPaidLateStillArrive)
     EXPECT_EQ(ImportDate(), "2024-03-23");
 }
 
-TEST_F(Import, AnOrderIsAwaitedInAnyStatusThatIsNotCancelled)
+TEST_F(Import, AnOrderIsAwaitedInAnyStatusThatIsNotImported)
 {
     // "picking" has a row but is not imported, and nobody has given "on-hold" one.
     Run("insert into ECOMMERCESTATUS values (1, 5, 'picking', 'Separando', 'A', 'A', 'N')");
-    for (const QString status : {"on-hold", "picking", "pending"}) {
+    for (const QString status : {"on-hold", "picking", "pending", "cancelled"}) {
         Run("delete from PEDIDO; update ECOMMERCE set ECO_DUI = null");
-        QList<TWooOrder> orders = {{.Id = 1, .Day = "2024-03-21", .Status = "cancelled"},
-                                   {.Id = 2, .Day = "2024-03-22", .Status = status},
-                                   {.Id = 3, .Day = "2024-03-24"}};
+        QList<TWooOrder> orders = {{.Id = 2, .Day = "2024-03-22", .Status = status}, {.Id = 3, .Day = "2024-03-24"}};
         PassWith(orders);
         EXPECT_EQ(Orders() + ' ' + ImportDate(), "3 2024-03-22") << status;
         EXPECT_EQ(LogLinesWith("Status Ecommerce 'on-hold' não cadastrado, verifique!").filter(": 2").size(),
                   status == "on-hold" ? 1 : 0);
 
-        orders[1].Status = "processing";
+        orders[0].Status = "processing";
         PassWith(orders);
         EXPECT_EQ(Orders() + ' ' + ImportDate(), "2 3 2024-03-24") << status;
     }
