@@ -1,6 +1,7 @@
 #include "erp/vendora/adapters/Orders.h"
 
 #include "erp/vendora/adapters/Endpoint.h"
+#include "erp/vendora/adapters/KeptNumber.h"
 #include "erp/vendora/adapters/Silence.h"
 #include "erp/vendora/orders/ImportDate.h"
 #include "platform/rtl/Format.h"
@@ -34,7 +35,8 @@ private:
 class TOrderImport {
 public:
     TOrderImport(TShopSession& session, const TOrderSource& source)
-        : FSession(session), FSource(source), FStatuses(session), FFetcher(session, source)
+        : FSession(session), FSource(source), FStatuses(session), FFetcher(session, source),
+          FEndsEarlySince(session, "ListaIncompleta")
     {}
 
     void Run()
@@ -48,7 +50,11 @@ public:
         if (FSource.MayImportNothing && FSession.Settings.TipoImportacao == TEnumTipoImportacao::Nenhum)
             return;
 
-        const QDate next = Settle(listing, last);
+        if (SettleAll(listing, last))
+            FEndsEarlySince.Keep({});
+        else
+            AwaitUnlisted();
+        const QDate next = NextDate(last);
         FSession.Trace(TOrderEvent::BeforeImportDate);
         if (next != last)
             TControllerEcommerce::atualizarUltimaImportacao(FSession, next);
@@ -60,6 +66,8 @@ private:
         QList<TVOPedido> Orders;
         /// Of several pages, each named the same total: no order was deleted while they were read.
         bool IsWhole;
+        /// A page came empty that cannot be: the one before had announced it, or an earlier list had orders there.
+        bool EndedEarly;
     };
 
     TListing List(QDate since) const
@@ -77,29 +85,47 @@ private:
                 numbers << order.Integracao;
             }
             if (page.Orders.isEmpty() || page.Next == 0)
-                return {listed, next == 0 || (totals.size() == 1 && !totals.contains(0))};
+                return {.Orders = listed,
+                        .IsWhole = next == 0 || (totals.size() == 1 && !totals.contains(0)),
+                        .EndedEarly = page.Orders.isEmpty() && (next != 0 || !FSettled.isEmpty())};
             if (numbers.size() == known)
                 throw Exception("A loja repete a mesma página de pedidos");
             next = page.Next;
         }
     }
 
-    /// Answers the day from which the next pass lists.
-    QDate Settle(TListing listing, QDate last)
+    /// The day from which the next pass lists.
+    QDate NextDate(QDate last) const { return NextImportDate(last, FSession.Today(), FDays); }
+
+    /// Answers whether all orders of the days to be left behind have been listed.
+    bool SettleAll(TListing listing, QDate last)
     {
         for (;;) {
             Settle(listing.Orders);
-            const QDate next = NextImportDate(last, FSession.Today(), FDays);
-            if (next == last || listing.IsWhole)
-                return next;
+            const QDate next = NextDate(last);
+            if (next == last || listing.IsWhole || listing.EndedEarly)
+                return !listing.EndedEarly;
             // When an order is deleted while a list is read, the first one of the following page moves up to a page
             // that was read before. So the days to be left behind are read again until they bring nothing new.
             listing = List(last);
             listing.Orders.removeIf(
                 [&](const TVOPedido& order) { return FSettled.contains(order.Integracao) || order.Emissao >= next; });
             if (listing.Orders.isEmpty())
-                return next;
+                return !listing.EndedEarly;
         }
+    }
+
+    /// A list that ended early may lack orders that are older than all it shows, and the next pass may get them. So the
+    /// date stays. Where this lasts for ten days, the shop counts more orders than it lists, and the date follows ten
+    /// days behind.
+    void AwaitUnlisted()
+    {
+        FSession.Log("A loja listou menos pedidos do que anunciou.");
+        const QDate today = FSession.Today();
+        const QDate longAgo = today.addDays(-DaysToWaitForAnOrder);
+        const qint64 since = FEndsEarlySince.Get().value_or(today.toJulianDay());
+        FEndsEarlySince.Keep(since);
+        FDays.append({since > longAgo.toJulianDay() ? QDate() : longAgo, TOrderFate::Failed});
     }
 
     void Settle(const QList<TVOPedido>& listed)
@@ -156,6 +182,8 @@ private:
     TOrderFetcher FFetcher;
     QList<TListedDay> FDays;
     QSet<int> FSettled;
+    /// The Julian day of the first list that ended early, if none has been complete since.
+    TKeptNumber FEndsEarlySince;
 };
 
 } // namespace

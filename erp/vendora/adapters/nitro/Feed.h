@@ -1,5 +1,6 @@
 #pragma once
 
+#include "erp/vendora/adapters/KeptNumber.h"
 #include "erp/vendora/adapters/Orders.h"
 #include "erp/vendora/adapters/nitro/Session.h"
 
@@ -7,11 +8,13 @@ namespace Nitro {
 
 /// A list that Nitro numbers, and gives from a number on. The highest number in the ERP says how far it has been
 /// read, but a record that could not be written lies below it. The number before the first of these is therefore kept
-/// apart: in a file, because the service is restarted every half hour.
+/// apart.
 class TNumberedFeed {
 public:
     /// `name` begins that of the file. `highest` stands in the ERP.
-    TNumberedFeed(TShopSession& session, const QString& name, qint64 highest);
+    TNumberedFeed(TShopSession& session, const QString& name, qint64 highest)
+        : FSession(session), FKept(session, name), FAfter(std::min(highest, FKept.Get().value_or(highest)))
+    {}
 
     /// The number above which Nitro is to be asked.
     qint64 GetAfter() const { return FAfter; }
@@ -32,19 +35,17 @@ public:
             if (!isWritten && !beforeFirstFailure) {
                 // A number that could not be read itself lies above the one that was asked with, like all others.
                 beforeFirstFailure = std::max(record.*number - 1, FAfter);
-                Keep(beforeFirstFailure);
+                FKept.Keep(beforeFirstFailure);
             }
         }
-        Keep(beforeFirstFailure);
+        FKept.Keep(beforeFirstFailure);
     }
 
 private:
-    void Keep(std::optional<qint64> number);
-
     TShopSession& FSession;
-    const QString FFileName;
-    std::optional<qint64> FKept;
-    qint64 FAfter;
+    /// A file that is no number has everything asked for again.
+    TKeptNumber FKept;
+    const qint64 FAfter;
 };
 
 } // namespace Nitro

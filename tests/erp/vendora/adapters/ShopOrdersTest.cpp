@@ -163,6 +163,21 @@ TEST_P(ShopOrders, WhenTheLastRequestAboutAnOrderFailsItComesInALaterPass)
     EXPECT_EQ(Value("select PED_INT from PEDIDO"), "7001");
 }
 
+TEST(NuvendeOrders, APageThatComesEmptyWithTheSameTotalHoldsTheDate)
+{
+    TTestVendora site;
+    site.Shop.Play(RepliesOf("nuvende"));
+    site.Activate(5, "ECO_PLA = 8, ECO_URL = '" + site.Shop.Url("") + '\'');
+    site.Run("insert into ECOMMERCESTATUS values (1, 5, '2', 'Pago', 'A', 'A', 'S')");
+    const QByteArray firstPage =
+        "> GET /order/search?*&page=1\n< 200\n\n"
+        R"({"items":{"to":1,"total":2,"data":[{"id":7001,"status":2,"created_at":"2024-03-20"}]}})";
+    site.Shop.Play(firstPage + "\n> GET /order/search?*&page=2\n< 200\n\n" +
+                   R"({"items":{"to":null,"total":2,"data":[]}})");
+    site.Pass();
+    EXPECT_EQ(site.Value("select PED_INT, ECO_DUI from PEDIDO, ECOMMERCE where ECO_COD = 5"), "7001 -");
+}
+
 INSTANTIATE_TEST_SUITE_P(, ShopOrders, testing::ValuesIn(Shops),
                          [](const auto& shop) { return shop.param.Folder.toStdString(); });
 

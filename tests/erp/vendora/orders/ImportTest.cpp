@@ -92,6 +92,40 @@ TEST_F(Import, AnOrderThatIsDeletedWhileTheListIsReadCostsNoOther)
     EXPECT_EQ(Shop.TakeRequests().size(), 2) << "nothing is left behind, so the list is read once";
 }
 
+TEST_F(Import, APageThatComesEmptyThoughThereAreMoreOrdersCostsNone)
+{
+    const QList<TWooOrder> orders = {
+        {.Id = 1, .Day = "2024-03-24"}, {.Id = 2, .Day = "2024-03-14"}, {.Id = 3, .Day = "2024-03-12"}, {.Id = 4}};
+    const QByteArray nothing = "< 200\n\n[]\n";
+    Shop.Play(WooReplies(orders, 2));
+    Shop.Play("> GET /orders?*&page=2\n" + nothing);
+    Pass();
+    Pass();
+    EXPECT_EQ(Orders() + ' ' + ImportDate(), "1 2 -");
+
+    // The first order is deleted after the first page, and the second reading, which would find the third, is empty.
+    Shop.Play(WooReplies(orders.sliced(1), 2));
+    Shop.Play(WooReplies(orders, 2).replace("&page=2\n", "&page=none\n") + "> GET /orders?*&page=1\n" + nothing);
+    Pass();
+    EXPECT_EQ(Orders() + ' ' + ImportDate(), "1 2 4 -");
+
+    PassWith(orders.sliced(1));
+    EXPECT_EQ(Orders() + ' ' + ImportDate(), "1 2 3 4 2024-03-20");
+}
+
+TEST_F(Import, AShopThatCountsMoreOrdersThanItListsIsFollowedTenDaysBehind)
+{
+    const QList<TWooOrder> orders = {{.Id = 1, .Day = "2024-04-03"}, {.Id = 2}};
+    Shop.Play(WooReplies(orders).replace("totalpages: 1", "totalpages: 2") + "> GET /orders?*&page=2\n< 200\n\n[]");
+    const std::pair<int, QString> passes[] = {{0, "-"}, {9, "-"}, {1, "2024-03-25"}};
+    for (const auto& [days, date] : passes) {
+        Now = Now.addDays(days);
+        Restart();
+        Pass();
+        EXPECT_EQ(ImportDate(), date) << Now.toString().toStdString();
+    }
+}
+
 TEST_F(Import, AnOrderThatFailsHoldsUpNoOtherButHoldsTheDate)
 {
     Run("alter table PEDIDOITENS add check (PEI_QTD < 100)");
