@@ -7,6 +7,7 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 
 #include <QBuffer>
 
@@ -165,6 +166,7 @@ void TImportedRows::ConvertValue(const QVariant& value, const QVariant* stored, 
         return statement.SetActualValue(dest, source);
     if (storage == TStorageClass::Blob)
         return dest.SetAsVariant(source);
-    AssignText(dest, VarToStr(VarIsNull(value) ? source : value),
-               isNumber ? TFormatSettings() : TFormatSettings::OfUser());
+    const QString text = VarToStr(VarIsNull(value) ? source : value);
+    // What SQLite itself takes for a number is that number, whatever the user's signs are.
+    AssignText(dest, text, isNumber || TryStrToFloat(text) ? TFormatSettings() : TFormatSettings::OfUser());
 }

@@ -181,12 +181,17 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
 {
     QLocale::setDefault(QLocale(QLocale::German));
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
-    const std::pair<const char*, const char*> numbers[] = {
-        {"1.500", "1500.0"}, {"1,5", "1.5"}, {"1.5", "1.5"}, {"0.125", "0.125"}, {"1.250,75", "1250.75"}};
+    // What a text column holds is a number for SQLite, too, if it has a ".".
+    const std::tuple<const char*, const char*, const char*> numbers[] = {{"1.500", "1500.0", "1.5"},
+                                                                         {"1,5", "1.5", "1.5"},
+                                                                         {"1.5", "1.5", "1.5"},
+                                                                         {"0.125", "0.125", "0.125"},
+                                                                         {"1.250,75", "1250.75", "1250.75"}};
     TUser user("real");
-    for (const auto& [text, stored] : numbers) {
+    for (const auto& [text, stored, copied] : numbers) {
         for (const TUser::TWay way : {&TUser::Paste, &TUser::TypeIntoTheCell, &TUser::SetCells})
             EXPECT_EQ(user.Enter(way, text), stored) << text;
+        EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
 }
 
