@@ -4,6 +4,7 @@
 
 #include <QApplication>
 
+#include <clocale>
 #include <cstdio>
 
 int main(int argc, char** argv)
@@ -13,6 +14,8 @@ int main(int argc, char** argv)
         return EXIT_FAILURE;
     }
     const QApplication application(argc, argv);
+    // Qt has taken the locale from the environment, and ODBC drivers would write numbers with its decimal sign.
+    std::setlocale(LC_NUMERIC, "C");
     QApplication::setDesktopFileName("lumbra");
     SetExceptionHandler(ReportFailure);
     try {
