@@ -5,6 +5,7 @@
 #include "platform/rtl/Text.h"
 
 #include <QIODevice>
+#include <QLocale>
 
 namespace {
 
@@ -40,25 +41,73 @@ TSplit TryDelimiter(const TBuffer& sample, QChar delimiter)
 }
 
 /// A value proves the separator with which alone it is a number: +1 for ".", -1 for ",".
-int DecimalEvidence(const QString& text)
+int DecimalEvidence(const QString& text, QChar thousandsBesideComma)
 {
-    const auto isNumberWith = [&](QChar decimal, QChar thousand) {
-        return TryStrToFloatGrouped(text, {decimal, thousand}).has_value();
-    };
-    return int(isNumberWith(u'.', u',')) - int(isNumberWith(u',', u'.'));
+    return int(TryStrToFloatGrouped(text, {u'.', u','}).has_value()) -
+           int(TryStrToFloatGrouped(text, {u',', thousandsBesideComma}).has_value());
 }
 
+/// The sign that groups thousands beside the decimal "," in the user's own numbers.
+QChar ThousandsBesideComma()
+{
+    // Spreadsheets there group with ".", whatever the locale says.
+    static constexpr QLocale::Territory GroupWithPoint[] = {QLocale::Austria, QLocale::Belgium, QLocale::Lithuania};
+    const TFormatSettings user = TFormatSettings::OfUser();
+    const bool hasPoint =
+        user.DecimalSeparator != u',' || std::ranges::count(GroupWithPoint, QLocale().territory()) > 0;
+    return hasPoint ? u'.' : user.ThousandSeparator;
+}
+
+/// Above 0 for ".", below for ",".
+struct TDecimalEvidence {
+    int Total = 0;
+    /// The same with the user's own thousands, for texts in which no value proves anything: who groups with a blank
+    /// takes 48.857 for a fraction, unless 8.336.817 beside it shows what the "." is.
+    int ForUser = 0;
+};
+
 /// Reads on while the sample says nothing: a guess may be wrong for the numbers that follow.
-int DecimalEvidence(TBuffer text, QChar delimiter, TFirstRow firstRow)
+TDecimalEvidence GatherDecimalEvidence(TBuffer text, QChar delimiter, TFirstRow firstRow)
 {
     const std::unique_ptr<TTextParser> parser = TTextParser::Create(std::move(text), delimiter);
     if (firstRow == TFirstRow::Names)
         parser->ReadValues();
-    int evidence = 0;
-    for (qint64 record = 0; (record < SampleRecords || evidence == 0) && !parser->Eof(); ++record)
-        for (const QVariant& value : parser->ReadValues())
-            evidence += DecimalEvidence(Trim(value.toString()));
-    return evidence;
+    const QChar usersThousands = ThousandsBesideComma();
+    TDecimalEvidence evidence;
+    bool isProven = false;
+    for (qint64 record = 0; (record < SampleRecords || evidence.Total == 0) && !parser->Eof(); ++record) {
+        for (const QVariant& field : parser->ReadValues()) {
+            const QString value = Trim(field.toString());
+            const int proof = DecimalEvidence(value, u'.');
+            evidence.Total += proof;
+            isProven = isProven || proof != 0;
+            if (!isProven && usersThousands != u'.')
+                evidence.ForUser += DecimalEvidence(value, usersThousands);
+        }
+    }
+    return isProven ? TDecimalEvidence{evidence.Total} : evidence;
+}
+
+/// For text with a "," between its values. English text has lists such as "3,4" in quotes, but beside them numbers with
+/// a "." or, like "1,234,567", with several commas.
+bool HasQuotedDecimalCommas(TBuffer text, TFirstRow firstRow)
+{
+    if (!text.Contains(u'"'))
+        return false;
+    const std::unique_ptr<TTextParser> parser = TTextParser::Create(std::move(text), u',');
+    if (firstRow == TFirstRow::Names)
+        parser->ReadValues();
+    bool found = false;
+    while (!parser->Eof()) {
+        for (const QVariant& field : parser->ReadValues()) {
+            const QString value = Trim(field.toString());
+            const int proof = DecimalEvidence(value, u'.');
+            if (proof > 0 || (proof == 0 && value.contains(u'.') && TryStrToFloat(value)))
+                return false;
+            found = found || (proof < 0 && value.contains(u','));
+        }
+    }
+    return found;
 }
 
 } // namespace
@@ -86,12 +135,14 @@ QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding)
 QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar delimiter, TFirstRow firstRow)
 {
     constexpr qint64 SampleBytes = 1'000'000;
+    const QChar ofUser = TFormatSettings::OfUser().DecimalSeparator == u',' ? u',' : u'.';
     if (delimiter == u',')
-        return u'.';
-    int evidence = DecimalEvidence(TBuffer(stream, encoding, SampleBytes), delimiter, firstRow);
-    if (evidence == 0 && stream.size() > SampleBytes)
-        evidence = DecimalEvidence(TBuffer(stream, encoding), delimiter, firstRow);
-    if (evidence == 0)
-        return TFormatSettings::OfUser().DecimalSeparator == u',' ? u',' : u'.';
-    return evidence > 0 ? u'.' : u',';
+        return ofUser == u',' && HasQuotedDecimalCommas(TBuffer(stream, encoding), firstRow) ? u',' : u'.';
+    TDecimalEvidence evidence = GatherDecimalEvidence(TBuffer(stream, encoding, SampleBytes), delimiter, firstRow);
+    if (evidence.Total == 0 && stream.size() > SampleBytes)
+        evidence = GatherDecimalEvidence(TBuffer(stream, encoding), delimiter, firstRow);
+    const int found = evidence.Total != 0 ? evidence.Total : evidence.ForUser;
+    if (found == 0)
+        return ofUser;
+    return found > 0 ? u'.' : u',';
 }

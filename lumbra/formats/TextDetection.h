@@ -10,5 +10,5 @@ QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding);
 
 enum class TFirstRow { Values, Names };
 
-/// "." or ","; without any evidence that of the user's locale.
+/// "." or ","; without any evidence that of the user's locale, but "." where a "," divides the values.
 QChar DetectDecimalSeparator(QIODevice& stream, const TEncoding& encoding, QChar delimiter, TFirstRow firstRow);

@@ -82,6 +82,30 @@ TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
     }
 }
 
+TEST(TextDetection, OpenNumbersAreReadAsTheUsersSpreadsheetsWriteThem)
+{
+    const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
+    const std::tuple<const char*, QByteArray, char16_t> cases[] = {
+        {"fr_FR", "ville\tlat\tlon\nParis\t48.857\t2.352", u'.'},
+        {"pl_PL", "lat\n52.229", u'.'},
+        {"fr_FR", "Stadt\tEinwohner\tHunde\nNew York\t8.336.817\t48.857", u','},
+        {"fr_FR", "le\tprix\tkilos\n12.05\t12,50\t1.250", u','},
+        {"fr_FR", "kilos\n1,250", u','},
+        {"de_AT", "Ort\tEinwohner\nEnns\t11.889", u','},
+        {"de_DE", "Artikel,kg\nMehl,\"1,250\"\nZucker,\"0,5\"", u','},
+        {"fr_FR", "article,prix\nfarine,\"1.250,75\"", u','},
+        {"en_US", "Artikel,kg\nMehl,\"1,250\"\nZucker,\"0,5\"", u'.'},
+        {"de_DE", "rooms,size\n\"3,4\",1.250", u'.'},
+        {"de_DE", "rooms,people\n\"3,4\",\"8,336,817\"\n\"1,2\",\"211,569\"", u'.'},
+        {"de_DE", "host,bytes\n192.168.100.101,\"1,250\"", u'.'}};
+    for (const auto& [locale, text, decimal] : cases) {
+        QLocale::setDefault(QLocale(locale));
+        TStream stream(text);
+        EXPECT_EQ(TTextFormat::Detect(stream, TEncoding::UTF8()).DecimalSeparator.unicode(), decimal)
+            << locale << ": " << text.toStdString();
+    }
+}
+
 TEST(TextImport, EachColumnGetsTheNarrowestType)
 {
     TDLMemDataSet rows;
