@@ -1,10 +1,12 @@
 #include "lumbra/dataio/rows/FieldMapping.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -21,6 +23,14 @@ QStringList PickListOf(const TDataSet& source)
         names.append(field->GetFieldName());
     std::ranges::sort(names, [](const QString& a, const QString& b) { return CompareUnquotedText(a, b) < 0; });
     return QStringList{QString()} + names;
+}
+
+/// Empty for rows that don't show their row id, or have it in a column.
+QString RowIDFieldOf(const TDataSet& dataSet)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    const int index = rows ? rows->GetTableInfoRecs().value(0).RowIDIndex : -1;
+    return index < 0 ? QString() : rows->GetFieldInfoRecs()[index].FinalName;
 }
 
 } // namespace
@@ -41,7 +51,8 @@ bool TZentMappingsGrid::HandleKey(const QKeyEvent& key)
 }
 
 TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt)
-    : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FGrid(new TZentMappingsGrid(this))
+    : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FRowIDField(RowIDFieldOf(dest)),
+      FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);
     Content().addWidget(new TZentLabel(
@@ -117,7 +128,8 @@ void TfrmFieldMapping::SetSources(const std::function<QString(const QString&)>& 
 void TfrmFieldMapping::AutoMap()
 {
     SetSources([this](const QString& destName) {
-        const TField* source = FSourceDataSet.FindField(destName);
+        // Another row of the destination may have the same row id, and new rows get theirs without being asked.
+        const TField* source = SameText(destName, FRowIDField) ? nullptr : FSourceDataSet.FindField(destName);
         return source ? source->GetFieldName() : QString();
     });
 }

@@ -19,7 +19,8 @@ protected:
     bool HandleKey(const QKeyEvent& key) override;
 };
 
-/// Lets the user choose a source field for each field of a destination; at first they pair by name.
+/// Lets the user choose a source field for each field of a destination; at first they pair by name, but for a row id
+/// that is no column.
 /// The source must outlive the dialog.
 class TfrmFieldMapping : public TDialogForm {
     Q_OBJECT
@@ -39,6 +40,7 @@ private:
     void AutoMap();
 
     const TDataSet& FSourceDataSet;
+    QString FRowIDField;
     TDLMemDataSet FFieldMappings;
     TDataSource FDataSource;
     TZentMappingsGrid* FGrid;

@@ -4,8 +4,10 @@
 #include "lumbra/dataio/wizard/DataTransferWizard.h"
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/sqlite/dataset/Table.h"
 #include "lumbra/ui/editor/SynEdit.h"
 #include "lumbra/views/tree/DraggedObjects.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 #include "tests/support/program/TestProgram.h"
 
@@ -310,6 +312,22 @@ TEST_F(Transfer, RandomRowsFillEveryKindOfColumn)
                  "max(b), date(d) = d, length(x), length(m) from \"order\""),
         QStringList{"250|250|integer|7|1|1|1|1|10000|100"});
     EXPECT_FALSE(grid.GetDataSet()->IsEmpty());
+}
+
+TEST(FieldMapping, ARowIDHasNoSourceAtFirstUnlessItIsAColumn)
+{
+    for (const QStringList& columns : {QStringList{"x"}, {"id", "x"}, {"rowid", "x"}}) {
+        TTestDatabase db(Format("create table t(%s)", columns.join(" integer primary key, ")));
+        TDLTable rows;
+        rows.SetDatabase(db.Get());
+        rows.SetTableName("t");
+        rows.SetShowRowID(true);
+        rows.Open();
+        QStringList source, dest;
+        TfrmFieldMapping(rows, rows, {}).CollectResult(source, dest);
+        EXPECT_EQ(source, columns);
+        EXPECT_EQ(dest, columns);
+    }
 }
 
 TEST(RandomRows, EndsInTimeAndSaysWhenItsRowsAreGone)
