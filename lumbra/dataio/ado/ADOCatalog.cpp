@@ -7,7 +7,7 @@
 namespace {
 
 // The columns of ODBC's catalog rowsets.
-enum { SchemaColumn = 2, TableColumn = 3 };
+enum { CatalogColumn = 1, SchemaColumn = 2, TableColumn = 3 };
 enum { TableTypeColumn = 4 };
 enum { NameColumn = 4, TypeColumn = 5, SizeColumn = 7, ScaleColumn = 9, NullableColumn = 11, PositionColumn = 17 };
 enum { NonUniqueColumn = 4, IndexColumn = 6, EntryColumn = 9, OrderColumn = 10, ConditionColumn = 13 };
@@ -102,10 +102,15 @@ QList<TADOIndexShape> ReadIndexes(const TOdbcConnectionRef& connection, const TQ
 
 QList<TADOItem> ListADOTables(const TOdbcConnectionRef& connection)
 {
+    const QString database = connection->GetDatabaseName();
     TOdbcRecordset rows(connection);
     rows.OpenTables();
     QList<TADOItem> tables;
     while (rows.Fetch()) {
+        // The server may have the name in other letter case than the connection.
+        const QString catalog = TextOf(rows, CatalogColumn);
+        if (!catalog.isEmpty() && catalog.compare(database, Qt::CaseInsensitive) != 0)
+            continue;
         const TQualifiedName name = TableNameOf(rows);
         if (const QString type = TextOf(rows, TableTypeColumn); type == u"TABLE" || type == u"SYSTEM TABLE")
             tables.append({name, type != u"TABLE"});

@@ -36,6 +36,7 @@ struct TADOTableShape {
     QList<TADOIndexShape> Indexes;
 };
 
+/// Of the connection's own database: some drivers list those of others too, but don't know their columns.
 /// Without views.
 QList<TADOItem> ListADOTables(const TOdbcConnectionRef& connection);
 /// Those that the driver itself doesn't tell from full ones, which matters when they are unique.

@@ -28,11 +28,6 @@ bool IsOverColumns(const TADOTableInfo& table, const TBaseIndexInfo& index)
     return true;
 }
 
-QString PrefixedIndexName(const QString& tableName, const QString& indexName)
-{
-    return tableName + u'_' + indexName;
-}
-
 } // namespace
 
 void TADOToSQLiteDb::SetSourceMetadata(TADOMetadata* value)
@@ -92,12 +87,12 @@ QString TADOToSQLiteDb::DestTableName(const TADOTableInfo& table) const
     return FOptions.RemoveDBOPrefix && StartsText(Prefix, name) ? name.sliced(Prefix.size()) : name;
 }
 
-void TADOToSQLiteDb::CheckDistinctNames() const
+void TADOToSQLiteDb::CheckDistinctNames()
 {
-    QHash<QString, QString> sourceNames;
+    FSourceNames.clear();
     for (const TObjectOption& option : FOptions.ObjectOptions) {
         const TADOTableInfo& table = TableOf(option);
-        QString& earlier = sourceNames[LowerCase(DestTableName(table))];
+        QString& earlier = FSourceNames[LowerCase(DestTableName(table))];
         if (!earlier.isEmpty())
             throw Exception(Localize("The tables %s and %s would get the same name. Choose only one of them.", earlier,
                                      table.GetName()));
@@ -137,14 +132,29 @@ void TADOToSQLiteDb::CreateTable(const TADOTableInfo& table)
 void TADOToSQLiteDb::CreateIndex(const TADOTableInfo& table, TBaseIndexInfo& index)
 {
     const QString tableName = DestTableName(table);
-    const QString ownName = UnquoteIdentifier(index.GetIndexName());
-    const QString name = FOptions.PrefixIndexName ? PrefixedIndexName(tableName, ownName) : ownName;
+    const QString name = DestIndexName(tableName, UnquoteIdentifier(index.GetIndexName()));
     if (!IsOverColumns(table, index) || CheckedCast<TADOIndexInfo>(&index)->GetIsPartial())
         return DoLog("Left out an index with an expression or a condition", index.GetIndexName());
     if (StartsText(u"sqlite_", name))
         return DoLog("Left out an index whose name is reserved", index.GetIndexName());
     index.SetIndexName(QuoteName(name));
     DestDatabase().Execute(InSchema(GenerateCreateIndexSQL(table, index, QuoteName(tableName)), MainSchemaName));
+}
+
+/// Other databases let indexes of several tables have one name, and MySQL calls that of every primary key PRIMARY.
+QString TADOToSQLiteDb::DestIndexName(const QString& tableName, const QString& ownName) const
+{
+    const QString prefixedName = tableName + u'_' + ownName;
+    QString name = FOptions.PrefixIndexName ? prefixedName : ownName;
+    for (int number = 0; IsNameTaken(name); ++number)
+        name = number == 0 ? prefixedName : Format("%s_%d", prefixedName, number);
+    return name;
+}
+
+bool TADOToSQLiteDb::IsNameTaken(const QString& name) const
+{
+    const QString search = "select name from main.sqlite_master where type <> 'trigger' and name = ? collate nocase";
+    return FSourceNames.contains(LowerCase(name)) || !DestDatabase().GetStringValue(search, {name}).isEmpty();
 }
 
 void TADOToSQLiteDb::CopyTableData(const TADOTableInfo& table)

@@ -31,12 +31,17 @@ private:
     TDLSQLiteDatabase& DestDatabase() const;
     /// The name without quotes.
     QString DestTableName(const TADOTableInfo& table) const;
-    void CheckDistinctNames() const;
+    void CheckDistinctNames();
     void TransferTable(const TObjectOption& option);
     void CreateTable(const TADOTableInfo& table);
     void CreateIndex(const TADOTableInfo& table, TBaseIndexInfo& index);
+    QString DestIndexName(const QString& tableName, const QString& ownName) const;
+    /// Also by a table that is still to come.
+    bool IsNameTaken(const QString& name) const;
     void CopyTableData(const TADOTableInfo& table);
 
     TADOToSQLiteDbOptions FOptions;
     TADOMetadata* FSourceMetadata = nullptr;
+    /// The source's names for the tables of this run, by those in the destination, in small letters.
+    QHash<QString, QString> FSourceNames;
 };

@@ -94,6 +94,19 @@ TEST(ADOImport, PostgreSQLTablesOfTwoSchemasArriveWithTheirValues)
     EXPECT_TRUE(IsSameContent(ContentOf(dest), before));
 }
 
+TEST(ADOImport, IndexesKeepTheirNamesUnlessTheseAreTaken)
+{
+    const TTestPostgres server(R"sql(
+        create schema s2; create table a(x int); create table s2.b(x int); create table c(x int); create table s2.d(x int);
+        create index by_x on a(x); create index by_x on s2.b(x); create index own on a(x); create index "C" on s2.b(x);
+        create index b_by_x on s2.d(x); create index "Mine" on c(x);)sql");
+    TTestDatabase dest("create table t(x); create index mine on t(x)");
+    TADOImport import(server.ConnectionString(), dest);
+    import.Execute();
+    EXPECT_EQ(dest.Shell("select tbl_name, name from sqlite_master where type = 'index' order by 1, 2"),
+              (QStringList{"a|by_x", "a|own", "b|b_C", "b|b_by_x", "c|c_Mine", "d|d_b_by_x", "t|mine"}));
+}
+
 TEST(ADOImport, BothPostgreSQLDriversKeepOddValuesOrSayWhatIsLost)
 {
     const TTestPostgres server(R"sql(
