@@ -17,7 +17,7 @@ void ToggleComment(TCustomSynEdit& editor)
 {
     const bool hadSelection = editor.GetSelAvail();
     const int first = hadSelection ? editor.GetBlockBegin().Line : editor.GetCaretY();
-    const int last = hadSelection ? editor.GetBlockEnd().Line : first;
+    const int last = hadSelection ? editor.GetSelection().LastLine() : first;
     const TSynEditStringList& lines = editor.GetLines();
     const bool remove = lines.Line(first).startsWith(CommentMark);
     editor.InUndoBlock([&] {

@@ -30,6 +30,19 @@ TEST_F(TextCommands, CommentingWalksDownAndIsUndoneInOneStep)
     EXPECT_EQ(editor.GetText(), "select 1\n two\nthree");
 }
 
+TEST_F(TextCommands, CommentingWholeLinesLeavesTheNextOneAlone)
+{
+    Start();
+    TZentSynMemo editor;
+    editor.SetText("--select 1;\n--delete from t;");
+    editor.SetCaretAndSelection({1, 2}, {1, 1}, {1, 2});
+    Main->SetActiveControl(&editor);
+    for (const char* firstLine : {"select 1;", "--select 1;"}) {
+        Execute("acCommentText");
+        EXPECT_EQ(editor.GetText(), firstLine + QString("\n--delete from t;"));
+    }
+}
+
 TEST_F(TextCommands, AReadOnlyTextIsCopiedButNeverChanged)
 {
     Start();

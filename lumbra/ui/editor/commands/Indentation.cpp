@@ -83,10 +83,9 @@ std::vector<TBufferCoord> TIndentation::BlockEdge() const
     if (!FEditor.GetSelAvail())
         return {};
     const TSelection& selection = FEditor.GetSelection();
-    const bool onlyTouchesLastLine = selection.Mode == smNormal && selection.End().Char == 1;
     const int column = selection.Mode == smColumn ? ColumnBlockOf(FLayout, selection).Left : 1;
     std::vector<TBufferCoord> edge;
-    for (int line = selection.Begin().Line; line <= selection.End().Line - (onlyTouchesLastLine ? 1 : 0); ++line)
+    for (int line = selection.Begin().Line; line <= selection.LastLine(); ++line)
         edge.push_back({FLayout.OffsetOfColumn(FLines.Line(line), column).Index + 1, line});
     return edge;
 }

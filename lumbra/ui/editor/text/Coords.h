@@ -44,6 +44,8 @@ struct TSelection {
 
     TBufferCoord Begin() const { return std::min(Anchor, Head); }
     TBufferCoord End() const { return std::max(Anchor, Head); }
+    /// The last line of which something is selected: whole lines end at the start of the next one.
+    int LastLine() const { return End().Line - (Mode == smNormal && End().Char == 1 && Anchor != Head ? 1 : 0); }
 
     friend bool operator==(const TSelection&, const TSelection&) = default;
 };
