@@ -21,8 +21,13 @@ namespace {
 /// Several files are opened at a start, so the user needs the name; the statement that met the failure is our own.
 ESQLiteException OpeningFailure(const ESQLiteException& cause, const QString& fileName)
 {
-    const QString reason = SplitLines(cause.Message()).value(0);
-    ESQLiteException failure(Localize("Could not open file: %s.", fileName) + u'\n' + reason, std::current_exception());
+    QString text = Localize("Could not open file: %s.", fileName) + u'\n' + SplitLines(cause.Message()).value(0);
+    // Where the library can decrypt, the user is asked for a key instead.
+    if (cause.ErrorCode() == SQLITE_NOTADB)
+        text +=
+            u'\n' + Localize("If it is encrypted, it needs a library that can decrypt: choose one in Tools, Options, "
+                             "SQLite library.");
+    ESQLiteException failure(text, std::current_exception());
     failure.SetParam("ErrorCode", QString::number(cause.ErrorCode()));
     return failure;
 }

@@ -109,7 +109,9 @@ TEST_F(Opening, RandomBytesAreAFailureWithoutACipherAndAQuestionWithOne)
     Start();
     {
         TDialogDriver noPrompts;
-        EXPECT_RAISES(Open(file), ESQLiteException, "Could not open file: " + file + ".\nfile is not a database");
+        const QString message = RaisedMessage([&] { Open(file); });
+        EXPECT_TRUE(message.startsWith("Could not open file: " + file + ".\nfile is not a database\n"));
+        EXPECT_TRUE(message.contains("Options, SQLite library"));
     }
     UseCipherLibrary();
     TDialogDriver user({Typing("a guess"), Pressing("Cancel")});
