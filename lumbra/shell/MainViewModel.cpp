@@ -15,6 +15,7 @@
 #include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/shell/tools/repair/RepairPause.h"
+#include "lumbra/ui/grid/DBGridDX.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -176,10 +177,12 @@ void TLumbraMainViewModel::DropFile(QObject*, const QString& FileName)
     FIncomingFiles->DropFile(FileName, QGuiApplication::queryKeyboardModifiers());
 }
 
-void TLumbraMainViewModel::GridDblClick(QObject*)
+void TLumbraMainViewModel::GridDblClick(QObject* Sender)
 {
     EnableActions();
     TZentAction& editRecord = FActionStates->Action("acRecordEditor");
     if (FDblClickOpensRecordEditor && editRecord.GetEnabled())
         editRecord.GetOnExecute()(&editRecord);
+    else
+        CheckedCast<TZentDBGridDX>(Sender)->EditCell();
 }

@@ -358,6 +358,11 @@ bool TZentDBGridDX::IsEditorFocused() const
     return FEditing->HasFocus();
 }
 
+void TZentDBGridDX::EditCell()
+{
+    FEditing->DoubleClick();
+}
+
 void TZentDBGridDX::DeleteSelected(TConfirm confirm)
 {
     DeleteSelection(*FData, confirm);

@@ -177,6 +177,8 @@ public:
     void SetShowCalculator(bool value);
     /// Whether a cell's editor has the focus.
     bool IsEditorFocused() const;
+    /// Opens the editor of the current cell, as a double click does where it has no other meaning.
+    void EditCell();
     /// Nothing when the rows cannot be changed. Rows deleted before a failure stay deleted.
     void DeleteSelected(TConfirm confirm);
     virtual void EditRecord() {}

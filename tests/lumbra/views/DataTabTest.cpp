@@ -74,6 +74,24 @@ TEST_F(DataTab, ARowThatTheNavigatorAppendsGetsTheKeys)
     Rows().Cancel();
 }
 
+TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
+{
+    Open("create table t(a text, b boolean); insert into t values ('x', 0)");
+    for (const bool immediately : {true, false}) {
+        Program.Settings().SetImmediateEditor(immediately);
+        for (const char* name : {"a", "b"}) {
+            const TGridView& view = Grid().GetView();
+            const QRect cell = view.CellRect(0, Column(name).Index);
+            // Through the window, as the editor that the first click opens gets the second one.
+            QTest::mouseDClick(Program.Form().windowHandle(), Qt::LeftButton, {},
+                               view.viewport()->mapTo(&Program.Form(), cell.center()));
+            ProcessEvents();
+            EXPECT_EQ(Grid().IsEditorFocused(), name == QByteArray("a"));
+        }
+    }
+    EXPECT_THAT(Stored("select a, b from t"), ElementsAre("x|0"));
+}
+
 TEST_F(DataTab, AnEditedRowIsAskedAboutBeforeAScriptAltersATable)
 {
     Open("create table t(a); insert into t values (1)");

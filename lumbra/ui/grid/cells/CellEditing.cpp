@@ -192,13 +192,27 @@ bool TCellEditing::ClickButton()
     return true;
 }
 
+/// Other values of such a column are shown and edited as texts.
+bool TCellEditing::ShowsCheckBox() const
+{
+    const TColumnProperties* properties = GetEditableProperties();
+    return properties && properties->Kind == TEditorKind::CheckBox &&
+           FPainter.GetValueText(FView.GetCurrentCell()).isEmpty();
+}
+
+void TCellEditing::DoubleClick()
+{
+    // The first of the two clicks has switched a check box already, and a text editor would cover it.
+    if (!ShowsCheckBox())
+        Open();
+}
+
 void TCellEditing::Click(const TCellClick& click, bool opensEditor)
 {
     const QModelIndex cell = FView.GetCurrentCell();
-    const TColumnProperties* properties = GetEditableProperties();
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
         ClickButton();
-    } else if (properties && properties->Kind == TEditorKind::CheckBox && FPainter.GetValueText(cell).isEmpty()) {
+    } else if (ShowsCheckBox()) {
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
         if (onBox && (click.WasCurrent || FPainter.GetCheckState(cell)))
             Toggle();

@@ -20,6 +20,8 @@ public:
     bool HasFocus() const;
     /// A click on the current cell: on its button, on its check box, or one that may open its editor.
     void Click(const TCellClick& click, bool opensEditor);
+    /// What a double click means: the editor of the current cell, unless that is a check box.
+    void DoubleClick();
     /// A key of the view; false when it has nothing to do with editing.
     bool HandleKey(const QKeyEvent& key);
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
@@ -39,6 +41,7 @@ private:
     void Write(const QVariant& value);
     bool WriteToRecord(const QModelIndex& cell, const QVariant& value);
     void RecordChanged();
+    bool ShowsCheckBox() const;
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
