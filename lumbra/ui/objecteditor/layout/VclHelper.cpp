@@ -158,7 +158,20 @@ void TVclHelper::CreateCancelAction()
 {
     FCancelAction = new QAction(Localize("Cancel"), this);
     ConnectGuarded(FCancelAction, &QAction::triggered, this, [this] { CancelClick(FCancelAction); });
-    FPanel->OnEscape = {this, [this](QObject*) { FCancelAction->trigger(); }};
+    FPanel->OnEscape = {this, [this](QObject*) {
+                            // The view may be rebuilt while the question is open.
+                            const QPointer cancel = FCancelAction;
+                            if (ConfirmEscape() && cancel)
+                                cancel->trigger();
+                        }};
+}
+
+/// Outside a form Esc is easily pressed once more than needed to leave a cell, and a whole design would be gone.
+bool TVclHelper::ConfirmEscape() const
+{
+    return GetForm() || !FCancelButton->GetEnabled() ||
+           CreateMessageDialog(Localize("Discard the changes?"), mtConfirmation, mbYes | mbNo, mbNo)->ShowModal() ==
+               mrYes;
 }
 
 void TVclHelper::CancelClick(QObject* Sender)

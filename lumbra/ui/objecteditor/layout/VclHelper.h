@@ -57,6 +57,7 @@ private:
     /// Null when the container is a panel.
     TForm* GetForm() const;
     void CreateCancelAction();
+    bool ConfirmEscape() const;
     void ApplyClick(QObject* sender);
     void PageChanged(QObject* sender);
     void FocusFirstControl();

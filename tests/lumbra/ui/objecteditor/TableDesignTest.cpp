@@ -236,7 +236,7 @@ TEST_F(TableDesign, IndexesAreCopiedWithTheirColumnsAndEditedInNestedLists)
                 ElementsAre("by_sum|note", "copied|name"));
 }
 
-TEST_F(TableDesign, AFailedApplyKeepsTheEditsAndEscInACellOnlyLeavesIt)
+TEST_F(TableDesign, AFailedApplyKeepsTheEditsAndEscInACellOnlyLeavesItAndThenAsks)
 {
     const THandledFailures failures;
     TZentListGrid& columns = Page("Fields");
@@ -249,6 +249,8 @@ TEST_F(TableDesign, AFailedApplyKeepsTheEditsAndEscInACellOnlyLeavesIt)
     GoToCell(columns, 0, "FieldName");
     QTest::keyClicks(Panel.focusWidget(), "x");
     PressKey(Panel, Qt::Key_Escape);
+    PressKey(Panel, Qt::Key_Escape);
+    const TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Yes")});
     PressKey(Panel, Qt::Key_Escape);
     EXPECT_THAT(Design().GetFieldNames(), ElementsAre("id", "name", "age", "AGE"));
     PressKey(Panel, Qt::Key_Escape);

@@ -203,6 +203,7 @@ TEST_F(ObjectView, ANumberCountsWhenItsEditEndsAndShowsWhatWasKept)
     EXPECT_EQ(age.text(), "120");
 
     TypeInto(age, "7");
+    const TDialogDriver user({Pressing("Yes")});
     PressKey(Panel, Qt::Key_Escape);
     EXPECT_EQ(age.text(), "120");
     EXPECT_FALSE(CanPress(Panel, "Apply"));
@@ -210,6 +211,7 @@ TEST_F(ObjectView, ANumberCountsWhenItsEditEndsAndShowsWhatWasKept)
 
 TEST_F(ObjectView, EscClosesAnOpenListAndOnlyThenCancels)
 {
+    const TDialogDriver user({Pressing("Yes")});
     Show(Sample, WithChoices(plDropDown));
     auto& box = RowControl<QComboBox>(Panel, "Choice");
     TypeInto(box, "typed");
