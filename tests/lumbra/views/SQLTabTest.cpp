@@ -92,7 +92,7 @@ TEST_F(SQLTab, AFailingStatementEndsTheScriptAndKeepsWhatRanBefore)
 
 TEST_F(SQLTab, AsksForEachMissingParameterAndCancelEndsTheRun)
 {
-    const TDialogDriver user({Typing("007"), Typing("8", "007"), Pressing("Cancel")});
+    const TDialogDriver user({Typing("007\n"), Typing("8", "007"), Pressing("Cancel")});
     Program.RunSQL("explain select :e; insert into t values (3, :b); insert into t values (4, :b);"
                    "insert into t values (?, 'no'); delete from t");
     EXPECT_THAT(RunShell(File, "select a, b from t where a > 1;"), ElementsAre("2|y", "3|007", "4|8"));

@@ -46,7 +46,7 @@ public:
     void SetDefault(QObject* source) override;
 };
 
-/// Proposes `defaultValue`. True after OK, and only then `value` changes.
+/// Proposes `defaultValue`. True after OK, and only then `value` changes. A line break behind a single line is dropped.
 bool InputQuery(const QString& caption, const QString& prompt, QString& value, TInputStyle style, TSameValue sameValue,
                 const QString& defaultValue);
 /// Asks for another text than `defaultValue`, which `value` holds after Cancel.
