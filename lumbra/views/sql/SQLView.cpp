@@ -177,7 +177,9 @@ void TLumbraSQLView::QueryStopped(QObject*)
         return;
     if (FSplitter->sizes().at(ResultsIndex) < LeastLines * GetUxGuide().GetTextBoxHeight())
         ShowSQLResults(this);
-    if (Grid().isVisible())
+    // Who goes on typing in the editor means the script, not the rows. By the window's own focus: another program may
+    // be in front.
+    if (Grid().isVisible() && window()->focusWidget() != FSynMemo)
         Grid().GetView().setFocus();
 }
 

@@ -64,6 +64,7 @@ TEST_F(SQLTab, ShowsTheLastStatementThatReturnsRows)
     EXPECT_TRUE(Program.Main().GetQueryStatus().startsWith("Query executed in "));
     EXPECT_EQ(Program.Main().GetRowsAffectedStatus(), "1 row affected, 4 total");
     EXPECT_THAT(RunShell(File, "select count(*) from t;"), ElementsAre("3"));
+    PressKey(Program.Form(), Qt::Key_F6);
     EXPECT_EQ(Program.Main().GetCurrentGrid(), &Program.ScriptView().Grid());
 }
 
@@ -99,23 +100,25 @@ TEST_F(SQLTab, AsksForEachMissingParameterAndCancelEndsTheRun)
     EXPECT_TRUE(user.Texts().last().contains("Please enter the value for ?1:"));
 }
 
-TEST_F(SQLTab, OnlyANewResultTakesTheFocusFromTheEditor)
+TEST_F(SQLTab, OnlyANewResultTakesTheFocusAndNeverFromTheEditor)
 {
     const THandledFailures failures;
-    const TDialogDriver user({Pressing("Cancel")});
+    const TDialogDriver user({Pressing("Cancel"), Pressing("Cancel")});
     const std::pair<QString, bool> cases[] = {{"select * from t", true},
                                               {"updte t set a = a", false},
                                               {"select :cancelled", false},
                                               {"update t set a = a", false},
                                               {"select * from t", true}};
-    TLumbraSQLView& view = Program.ScriptView();
-    for (const auto& [script, isNew] : cases) {
-        view.SynMemo().setFocus();
-        Program.RunSQL(script);
-        const QWidget* expected = isNew ? static_cast<QWidget*>(&view.Grid().GetView()) : &view.SynMemo();
-        EXPECT_EQ(Program.Form().focusWidget(), expected) << script;
+    const TLumbraSQLView& view = Program.ScriptView();
+    for (QWidget* start : std::initializer_list<QWidget*>{&view.SynMemo(), &view.ExecuteButton()}) {
+        for (const auto& [script, isNew] : cases) {
+            start->setFocus();
+            Program.RunSQL(script);
+            const bool goesToRows = isNew && start != &view.SynMemo();
+            EXPECT_EQ(Program.Form().focusWidget(), goesToRows ? &view.Grid().GetView() : start) << script;
+        }
     }
-    EXPECT_EQ(failures.Messages().size(), 1);
+    EXPECT_EQ(failures.Messages().size(), 2);
 }
 
 TEST_F(SQLTab, RunsWhatIsSelectedHoweverItCameToBe)
