@@ -19,6 +19,15 @@ namespace {
 
 constexpr int ResultsIndex = 1;
 
+/// The place in front of the ";" and the blanks at the script's end. Who has just typed a statement stands behind
+/// those, and means that statement.
+qsizetype EndOfLastStatement(QStringView script)
+{
+    while (!script.isEmpty() && (script.back().isSpace() || script.back() == u';'))
+        script.chop(1);
+    return script.size();
+}
+
 } // namespace
 
 TLumbraSQLView::TLumbraSQLView(QWidget* parent)
@@ -142,7 +151,9 @@ void TLumbraSQLView::EditorChange(QObject*)
 void TLumbraSQLView::GetCurrentSQLStatement(QObject*, QString& SQL)
 {
     const TSynEditStringList& lines = FSynMemo->GetLines();
-    SQL = StatementAt(GetSQL(), lines.IndexOf(lines.Clamp(FSynMemo->GetCaretXY()))).toString();
+    const QString script = GetSQL();
+    const qsizetype caret = lines.IndexOf(lines.Clamp(FSynMemo->GetCaretXY()));
+    SQL = StatementAt(script, std::min(caret, EndOfLastStatement(script))).toString();
 }
 
 void TLumbraSQLView::ReplaceSQL(QObject*, const QString& SQL)

@@ -121,6 +121,24 @@ TEST_F(SQLTab, OnlyANewResultTakesTheFocusAndNeverFromTheEditor)
     EXPECT_EQ(failures.Messages().size(), 2);
 }
 
+TEST_F(SQLTab, TheCurrentStatementIsTheOneJustTypedBehindTheLastSemicolon)
+{
+    // "|" marks the caret.
+    const std::pair<QString, QString> cases[] = {{"select 1; select 2;|", " select 2;"},
+                                                 {"select 1;\n ;\n\n|", "select 1;"},
+                                                 {"select 1;|\nselect 2;\n", "\nselect 2;"},
+                                                 {"create trigger g after insert on t begin delete from t; end;\n|",
+                                                  "create trigger g after insert on t begin delete from t; end;"},
+                                                 {"select 1;\n--delete from t;|", "\n--delete from t;"},
+                                                 {"select 1; /* delete from t; */ |", " /* delete from t; */ "}};
+    TZentSynMemo& editor = Program.ScriptView().SynMemo();
+    for (const auto& [marked, expected] : cases) {
+        Program.Script().SetSQL(QString(marked).remove(u'|'));
+        editor.SetSelStart(marked.indexOf(u'|'));
+        EXPECT_EQ(Program.Script().GetCurrentSQLStatement(), expected);
+    }
+}
+
 TEST_F(SQLTab, RunsWhatIsSelectedHoweverItCameToBe)
 {
     TZentSynMemo& editor = Program.ScriptView().SynMemo();
