@@ -53,8 +53,7 @@ bool ConfirmEmptying(const TDatabases& databases)
             aliases.append(metadata->GetAliasName());
     }
     return aliases.isEmpty() ||
-           ShowMessageDlg(Localize("The in-memory data of %s will be lost. Continue?", aliases.join(", ")), mtWarning,
-                          mbYes | mbNo) == mrYes;
+           ConfirmLoss(Localize("The in-memory data of %s will be lost. Continue?", aliases.join(", ")), mtWarning);
 }
 
 } // namespace
@@ -125,12 +124,7 @@ bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases)
         if (metadata->GetDatabase()->IsBusy())
             metadata->GetDatabase()->CheckReady();
     }
-    return ConfirmEditedRows(tabs, databases) && ConfirmTransactions(databases);
-}
-
-bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases)
-{
-    return ConfirmEmptying(databases) && ConfirmDisconnect(tabs, databases);
+    return ConfirmEmptying(databases) && ConfirmEditedRows(tabs, databases) && ConfirmTransactions(databases);
 }
 
 void DropUnfinishedWork(const TViewModelList& tabs, const TDatabases& databases)

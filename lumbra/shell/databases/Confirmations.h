@@ -25,10 +25,9 @@ bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases);
 /// ConfirmEditedRows, if the script alters or drops something.
 bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database);
 bool ConfirmTransactions(const TDatabases& databases);
-/// Edited rows, then transactions.
+/// What exists only in memory, then edited rows, then transactions. Also before a connection is closed only to be
+/// opened again.
 bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
-/// For a user who has not asked to close anything: first asks about what exists only in memory.
-bool ConfirmReconnect(const TViewModelList& tabs, const TDatabases& databases);
 
 /// For the end of a program that can ask nobody any more: cancels the edited rows and rolls the transactions back. What
 /// fails goes to the program's exception handler and stops nothing.

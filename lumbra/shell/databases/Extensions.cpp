@@ -100,7 +100,7 @@ void TExtensions::UnloadExtension(const TSQLiteExtension& extension)
 
     TDLSQLiteMetadata* metadata = FMain.GetCurrentMetadata();
     Assert(metadata != nullptr);
-    if (!ConfirmReconnect(*FMain.GetViewModels(), {metadata}))
+    if (!ConfirmDisconnect(*FMain.GetViewModels(), {metadata}))
         return;
     FMain.Opener().Disconnect(*metadata).Extensions.removeAll(file);
     FMain.Opener().Connect(*metadata);
@@ -109,7 +109,7 @@ void TExtensions::UnloadExtension(const TSQLiteExtension& extension)
 void TExtensions::UnloadAutoExtension(const TExtensionFile& file)
 {
     const TDatabases connected = GetConnected();
-    if (!ConfirmReconnect(*FMain.GetViewModels(), connected))
+    if (!ConfirmDisconnect(*FMain.GetViewModels(), connected))
         return;
     UnregisterAutoExtension(file);
     Reconnect(connected);

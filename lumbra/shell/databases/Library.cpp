@@ -48,7 +48,7 @@ bool TLibraryChoice::MaySwitch(const QString& name) const
         throw Exception(Localize("The SQLite library cannot be changed while a design has unapplied changes."));
     if (!TSQLite3Driver().sqlite3drv_load_library(name))
         throw Exception(Localize("%s is not a usable SQLite library.", name));
-    return ConfirmReconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList()));
+    return ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList()));
 }
 
 void TLibraryChoice::Load(const QString& name)

@@ -225,3 +225,8 @@ TModalResult ShowMessageDlg(const QString& message, TMsgDlgType type, TMsgDlgBut
 {
     return MessageDlgPosHelp(message, type, buttons, helpContext, -1, -1, {});
 }
+
+bool ConfirmLoss(const QString& question, TMsgDlgType type)
+{
+    return CreateMessageDialog(question, type, mbYes | mbNo, mbNo)->ShowModal() == mrYes;
+}

@@ -63,3 +63,6 @@ TModalResult MessageDlgPosHelp(const QString& message, TMsgDlgType type, TMsgDlg
 /// The close box answers mrCancel, whichever buttons there are.
 TModalResult ShowMessageDlg(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons = mbOK,
                             int helpContext = 0);
+
+/// Asks about something that nothing brings back. Enter, pressed out of habit, answers No.
+bool ConfirmLoss(const QString& question, TMsgDlgType type = mtConfirmation);

@@ -107,5 +107,5 @@ bool MayOverwrite(const QString& fileName)
 {
     const QFileInfo file(fileName);
     const QString question = Localize("%s already exists.\nDo you want to replace it?", file.fileName());
-    return !file.exists() || CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNo)->ShowModal() == mrYes;
+    return !file.exists() || ConfirmLoss(question);
 }

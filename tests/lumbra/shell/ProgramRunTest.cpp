@@ -235,6 +235,31 @@ TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfD
     EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("old"));
 }
 
+TEST_F(ProgramRun, WhatExistsOnlyInMemoryIsLostOnlyAfterAYesOrAnEndFromOutside)
+{
+    Start();
+    const std::function<void()> ends[] = {[this] { Execute("acFileClose"); }, [this] { Execute("acFileCloseAll"); },
+                                          [this] { Close(); }};
+    for (const auto& end : ends) {
+        Execute("acFileNewMemory");
+        RunSQL("create table only_here(a)");
+        TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Yes")});
+        end();
+        ASSERT_TRUE(Database().TableExists("only_here"));
+        end();
+        EXPECT_TRUE(!Main || Aliases().isEmpty());
+    }
+
+    const TDialogDriver nobody;
+    Start();
+    Execute("acFileNewMemory");
+    Execute("acFileClose");
+    Execute("acFileNewMemory");
+    RunSQL("create table only_here(a)");
+    Main->ProgramRun().EndUnasked();
+    EXPECT_TRUE(Close());
+}
+
 TEST_F(ProgramRun, AnEndFromOutsideReplacesAScriptOnlyWhereExitWouldNotAsk)
 {
     for (const bool savesByItself : {false, true}) {

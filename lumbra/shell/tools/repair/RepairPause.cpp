@@ -23,7 +23,7 @@ void TRepairPause::Begin()
 {
     Assert(FMain.CurrentDatabase() != nullptr);
     const TDatabases databases = DatabasesUsing(FMain, FMain.CurrentDatabase()->GetFileName());
-    if (!ConfirmReconnect(*FMain.GetViewModels(), databases))
+    if (!ConfirmDisconnect(*FMain.GetViewModels(), databases))
         throw EAbort();
     for (TDLSQLiteMetadata* metadata : databases) {
         FClosed.append(metadata);
