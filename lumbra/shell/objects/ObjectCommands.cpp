@@ -14,11 +14,6 @@
 
 namespace {
 
-bool Confirm(const QString& question)
-{
-    return ShowMessageDlg(question, mtConfirmation, mbYes | mbNo) == mrYes;
-}
-
 /// Null for anything but a table, a view or a virtual table of that model.
 const TMetadataBaseItem* AsObjectOf(QObject* item, const TDLSQLiteMetadata* metadata)
 {
@@ -117,8 +112,8 @@ void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> tables = SelectedTables();
     if (tables.isEmpty() ||
-        !Confirm(tables.size() > 1 ? Localize("Delete all records in selected tables?")
-                                   : Localize("Delete all records in table %s?", tables[0].Name)) ||
+        !ConfirmLoss(tables.size() > 1 ? Localize("Delete all records in selected tables?")
+                                       : Localize("Delete all records in table %s?", tables[0].Name)) ||
         !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         return;
     TDLSQLiteDatabase& database = *metadata.GetDatabase();
@@ -131,7 +126,7 @@ void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 void TObjectCommands::DeleteObjects(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> objects = SelectedObjects();
-    if (!objects.isEmpty() && Confirm(DeleteQuestion(objects)) &&
+    if (!objects.isEmpty() && ConfirmLoss(DeleteQuestion(objects)) &&
         ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         RunBreathing(*metadata.GetDatabase(), [&] { DropObjects(*metadata.GetDatabase(), objects); });
 }
@@ -171,8 +166,9 @@ void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& sourc
             names.append(object->GetName());
     }
     if (names.isEmpty() ||
-        !Confirm(Localize("Copy selected objects from %s to %s?", QuoteIdentifier(source.GetAliasName()),
-                          QuoteIdentifier(target.GetAliasName()))))
+        ShowMessageDlg(Localize("Copy selected objects from %s to %s?", QuoteIdentifier(source.GetAliasName()),
+                                QuoteIdentifier(target.GetAliasName())),
+                       mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     const TWaitCursor cursor;
     GetService<IObjectCopier>()->CopyObjects(FindObjects(source, names), source, target);

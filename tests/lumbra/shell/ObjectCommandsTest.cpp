@@ -107,7 +107,9 @@ TEST_F(ObjectCommands, DeletesChildrenBeforeParentsAndSkipsShadowTablesThatAreGo
                  create virtual table f using fts5(a))");
     Select({"child", "f_data", "f", "v", "parent"});
 
-    EXPECT_EQ(Run("acDeleteItem_Menu", Pressing("Yes")), "Delete selected objects?");
+    EXPECT_EQ(Run("acDeleteItem_Menu", Pressing(Qt::Key_Return)), "Delete selected objects?");
+    EXPECT_GT(Names().size(), 1);
+    Run("acDeleteItem_Menu", Pressing("Yes"));
     EXPECT_EQ(Names(), QStringList{"kept"});
 }
 
