@@ -39,6 +39,17 @@ TEST_F(BackupDialog, CopiesBesideAWriterOnce)
               QStringList({"ok", "3000000"}));
 }
 
+TEST_F(BackupDialog, AnotherNameLeadsToAnotherBackup)
+{
+    PressButton(Dialog, "Start");
+    Dialog.findChild<QLineEdit*>()->setText("second.db");
+    EXPECT_EQ(Status(), "");
+    PressButton(Dialog, "Start");
+
+    EXPECT_EQ(Status(), "Backup complete!");
+    EXPECT_EQ(RunShell(Folder.Path("second.db"), "select count(*) from t;"), QStringList{"1"});
+}
+
 TEST_F(BackupDialog, ACancelLeavesNoFile)
 {
     const TOtherProgram lock(Source.Path(), "begin exclusive;");

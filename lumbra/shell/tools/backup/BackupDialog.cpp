@@ -44,10 +44,14 @@ TfrmBackupDatabase::TfrmBackupDatabase(TDLSQLiteDatabase& database)
     FClose = AddCloseButton(*this);
 
     FOpenDialog->SetIsSaveDialog(true);
-    FFileName->OnChange = {this, [this](QObject*) { SetState(FState); }};
+    FFileName->OnChange = {this, [this](QObject*) {
+                               // "Backup complete!" is said of one file, and must not stay beside another name.
+                               if (!IsRunning())
+                                   Begin();
+                           }};
     ConnectGuarded(FFileName, &QLineEdit::editingFinished, this, [this] { CompleteFileName(); });
     FFileName->setFocus();
-    SetState(TState::Idle);
+    Begin();
 }
 
 TfrmBackupDatabase::~TfrmBackupDatabase()
@@ -64,10 +68,16 @@ QString TfrmBackupDatabase::GetFileName() const
 void TfrmBackupDatabase::SetState(TState value)
 {
     FState = value;
-    const bool running = value == TState::Running || value == TState::Cancelling;
-    FStart->SetCaption(Localize(running ? "Cancel" : "Start"));
-    FStart->setEnabled(running || (value == TState::Idle && !GetFileName().isEmpty()));
-    FClose->setEnabled(!running);
+    FStart->SetCaption(Localize(IsRunning() ? "Cancel" : "Start"));
+    FStart->setEnabled(IsRunning() || (value == TState::Idle && !GetFileName().isEmpty()));
+    FClose->setEnabled(!IsRunning());
+}
+
+void TfrmBackupDatabase::Begin()
+{
+    FProgressBar->setValue(0);
+    FProgressText->clear();
+    SetState(TState::Idle);
 }
 
 void TfrmBackupDatabase::CompleteFileName()
@@ -113,9 +123,7 @@ void TfrmBackupDatabase::RunBackup(const QString& fileName)
     SetState(TState::Running);
     auto undoUnlessComplete = qScopeGuard([&] {
         RemoveDatabaseFiles(fileName);
-        FProgressBar->setValue(0);
-        FProgressText->clear();
-        SetState(TState::Idle);
+        Begin();
     });
     TBreathing breathing(FStart);
     const int result = FDatabase.Backup(fileName, [&](int remaining, int pageCount, bool& cancel) {

@@ -23,7 +23,9 @@ public:
 private:
     enum class TState { Idle, Running, Cancelling, Complete };
 
+    bool IsRunning() const { return FState == TState::Running || FState == TState::Cancelling; }
     void SetState(TState value);
+    void Begin();
     void CompleteFileName();
     void ChooseFileName(QObject* sender);
     void StartOrCancel(QObject* sender);
