@@ -62,7 +62,7 @@ void TfrmDataSearchDialog::UpdateHistories()
 void TfrmDataSearchDialog::SelectFieldsClick(QObject*)
 {
     QStringList selected = SplitIdentifierList(GetFieldsText(), u',');
-    if (SelectFields(AvailableFields, DisplayNames, selected, Localize("Select fields")))
+    if (SelectFields(AvailableFields, DisplayNames, selected, Localize("Select fields"), TNoneSelected::AllColumns))
         SetFieldsText(JoinQuotedNames(selected));
 }
 

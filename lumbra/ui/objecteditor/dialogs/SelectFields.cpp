@@ -25,7 +25,8 @@ void Fill(TZentListBox& list, const QList<int>& columns, const QStringList& disp
 
 } // namespace
 
-TfrmSelectFields::TfrmSelectFields(const QString& caption, QStringList displayNames, QList<int> chosen)
+TfrmSelectFields::TfrmSelectFields(const QString& caption, QStringList displayNames, QList<int> chosen,
+                                   TNoneSelected noneSelected)
     : TDialogForm(caption), FDisplayNames(std::move(displayNames)), FChosen(std::move(chosen))
 {
     SetName("TfrmSelectFields");
@@ -42,6 +43,15 @@ TfrmSelectFields::TfrmSelectFields(const QString& caption, QStringList displayNa
     columns->addLayout(CreateList(Localize("Selected columns"), FSelectedList, &TfrmSelectFields::Remove), 1);
     AddOkAndCancel();
     FillLists(0, 0);
+    // Who only looks at the list and presses OK goes on meaning all columns.
+    if (noneSelected == TNoneSelected::AllColumns)
+        FAvailableList->clearSelection();
+}
+
+QList<int> TfrmSelectFields::GetChosen() const
+{
+    const bool isForgotten = !FHadChosen && !FAvailableList->selectedItems().isEmpty();
+    return isForgotten ? QList{FAvailableList->currentRow()} : FChosen;
 }
 
 QLayout* TfrmSelectFields::CreateList(const QString& caption, TZentListBox*& list,
@@ -136,6 +146,7 @@ QList<int> TfrmSelectFields::Available() const
 
 void TfrmSelectFields::FillLists(int availableRow, int selectedRow)
 {
+    FHadChosen = FHadChosen || !FChosen.isEmpty();
     {
         // A button that is disabled for a moment would lose the focus.
         const QSignalBlocker silentAvailable(FAvailableList);
@@ -153,7 +164,7 @@ void TfrmSelectFields::EnableButtons()
 }
 
 bool SelectFields(const QStringList& fieldNames, const QStringList& displayNames, QStringList& selected,
-                  const QString& caption)
+                  const QString& caption, TNoneSelected noneSelected)
 {
     if (displayNames.size() < fieldNames.size())
         FailAssertion("Field name not found: " + fieldNames[displayNames.size()]);
@@ -163,7 +174,7 @@ bool SelectFields(const QStringList& fieldNames, const QStringList& displayNames
             chosen.append(column);
     }
 
-    TfrmSelectFields form(caption, displayNames.first(fieldNames.size()), chosen);
+    TfrmSelectFields form(caption, displayNames.first(fieldNames.size()), chosen, noneSelected);
     if (form.ShowModal() != mrOk)
         return false;
     QStringList names;

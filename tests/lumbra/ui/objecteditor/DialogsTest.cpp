@@ -77,6 +77,30 @@ TEST_F(Prompts, FieldsAreChosenByNameWhateverTheyLookLike)
     EXPECT_THAT(selected, ElementsAre("RecNo", "Id"));
 }
 
+TEST_F(Prompts, TheHighlightedFieldIsMeantWhereNoneWasEverSelected)
+{
+    const struct {
+        const char* Keys;
+        QStringList Selected;
+        TNoneSelected NoneSelected;
+        QStringList Chosen;
+    } cases[] = {
+        {"↓\n", {}, TNoneSelected::Nothing, {"b"}},
+        {"\n", {}, TNoneSelected::Nothing, {"a"}},
+        {"\n", {}, TNoneSelected::AllColumns, {}},
+        {"↓\n", {}, TNoneSelected::AllColumns, {"b"}},
+        {"↓\n", {"a"}, TNoneSelected::Nothing, {"a"}},
+        // Removes the only one.
+        {"\t\t\t \n", {"a"}, TNoneSelected::Nothing, {}},
+    };
+    for (const auto& entry : cases) {
+        QStringList selected = entry.Selected;
+        const TDialogDriver user({Typing(entry.Keys)});
+        EXPECT_TRUE(SelectFields({"a", "b"}, {"a", "b"}, selected, "Select", entry.NoneSelected));
+        EXPECT_EQ(selected, entry.Chosen) << entry.Keys;
+    }
+}
+
 TEST_F(Prompts, TheSearchDialogSearchesTheChosenFieldsAndRemembersThem)
 {
     TZentObjectList<TPerson> people;
