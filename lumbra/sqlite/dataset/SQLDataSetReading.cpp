@@ -217,11 +217,11 @@ void TDLSQLDataSet::RetryRefusedLoad()
 TRecordPage TDLSQLDataSet::ReadPage(qint64 first, int count)
 {
     CheckActive();
-    // Painting must not wait for another program; the page is asked for again when the file is free.
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     if (!TBriefReading::IsActive() || FDatabase->IsBusy())
         return TDLDataSet::ReadPage(first, count);
 
+    // Painting must not wait for another program; the page is asked for again when the file is free.
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     // Nor must it take up a search that the user has just stopped.
     const TRowRange window = GetWindow();
     const bool isCutShort = FAborted && !FiltersItself() && window.End - window.First < GetStore()->GetFittingRows();

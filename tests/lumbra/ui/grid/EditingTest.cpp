@@ -157,6 +157,28 @@ TEST(GridEditing, WhatIsTypedIsPostedHoweverTheRowIsLeft)
     EXPECT_THAT(db.Shell("select * from t where id > 100"), ElementsAre("101|appended"));
 }
 
+TEST(GridEditing, TheWayUpWaitsForAnotherProgramsWrite)
+{
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_PageUp}) {
+        TTestDatabase db(NumberedTable(3000));
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Press(Qt::Key_End, Qt::ControlModifier);
+        grid.Press(Qt::Key_Right);
+        for (int row = 0; row < 2; ++row) {
+            const QString id = Text(table, "id");
+            const int distance = key == Qt::Key_Up ? 1 : grid.VisibleRowCount();
+            grid.Type("typed");
+            db->ResetHandles();
+            TOtherProgram other(db.Path(), "begin exclusive; insert into t(name) values ('theirs');");
+            other.Start(".shell sleep 0.3\ncommit;");
+            grid.Press(key);
+            EXPECT_EQ(Text(table, "id").toInt(), id.toInt() - distance);
+        }
+        EXPECT_THAT(db.Shell("select count(*) from t where name = 'typed'"), ElementsAre("2"));
+    }
+}
+
 TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
 {
     TTestDatabase db("create table t(a text, b text); insert into t values ('blue', 'x');"
