@@ -99,8 +99,10 @@ qint64 TDataSet::MoveBy(qint64 distance)
 {
     if (IsEditing())
         UpdateRecord();
-    // The post may put the record elsewhere, or take it out of the rows, but the user means the way on show.
-    const std::optional<TRecordPage> way = GetModified() ? ReadWay(distance) : std::nullopt;
+    // The post may put the record elsewhere, or take it out of the rows, but the user means the way on show. So he does
+    // above an untouched new row, which is dropped and may leave the cursor on the very row that he means.
+    const bool endsElsewhere = GetModified() || (FState == dsInsert && distance < 0);
+    const std::optional<TRecordPage> way = endsElsewhere ? ReadWay(distance) : std::nullopt;
     CheckBrowseMode();
     if (distance == 0 || (distance > 0 ? FEof : FBof))
         return 0;

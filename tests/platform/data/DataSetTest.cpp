@@ -52,6 +52,10 @@ TEST_F(DataSet, MovingPostsAChangedRecordAndDropsAnUntouchedNewOne)
     People.Name().SetAsString("changed");
     EXPECT_EQ(People.Name().GetOldValue(), "P2");
     EXPECT_EQ(ColumnOf(People, "Name"), QStringList({"P1", "changed", "P3", "P4", "P5"}));
+
+    People.Append();
+    EXPECT_EQ(People.MoveBy(-2), -2);
+    EXPECT_EQ(People.Id().GetAsInteger(), 4);
 }
 
 TEST_F(DataSet, ARefusedPostKeepsWhatWasEnteredUntilItIsCancelled)

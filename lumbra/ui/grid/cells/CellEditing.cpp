@@ -24,6 +24,12 @@ bool AsksForDropDown(const QKeyEvent& key)
     return key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier);
 }
 
+/// A held key stops at the last row.
+bool MayBeginRow(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
+}
+
 } // namespace
 
 TCellEditing::TCellEditing(TZentGridDBDataController& data, const TCellPainter& painter, QObject& grid)
@@ -231,12 +237,30 @@ bool TCellEditing::GoToNextCell(int step)
         FView.SetCurrentColumn(column);
         return true;
     }
+    if (step > 0 && LeaveTypedRow(0))
+        return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (!FData.MoveBy(step))
         return wasEditing;
     FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
     return true;
+}
+
+/// Stores a new row that was typed into and goes to that column of the next one, which is another new row behind the
+/// last: whoever enters a list goes on with it. False, and nothing happens, in any other row.
+bool TCellEditing::LeaveTypedRow(int column)
+{
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
+        return false;
+    // Behind an appended row there are only those that others have added since, which are not to be typed over.
+    const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
+    if (wasAppended)
+        dataSet->CheckBrowseMode();
+    const bool hasNext = !wasAppended && FData.MoveBy(1);
+    FView.SetCurrentColumn(column);
+    return hasNext || InsertRow(&TDataSet::Append);
 }
 
 bool TCellEditing::InsertRow(void (TDataSet::*insert)())
@@ -296,7 +320,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
-        return atEnd && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier) && InsertRow(&TDataSet::Append);
+        return MayBeginRow(key) && (LeaveTypedRow(FView.GetCurrentColumn()) || (atEnd && InsertRow(&TDataSet::Append)));
     }
     default: return TypeInto(key);
     }
@@ -352,7 +376,8 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
         Commit();
-        FView.HandleMoveKey(key);
+        if (!MayBeginRow(key) || !LeaveTypedRow(FView.GetCurrentColumn()))
+            FView.HandleMoveKey(key);
         break;
     default: return false;
     }

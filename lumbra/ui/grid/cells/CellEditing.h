@@ -45,6 +45,7 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
+    bool LeaveTypedRow(int column);
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);

@@ -157,6 +157,31 @@ TEST(GridEditing, WhatIsTypedIsPostedHoweverTheRowIsLeft)
     EXPECT_THAT(db.Shell("select * from t where id > 100"), ElementsAre("101|appended"));
 }
 
+TEST(GridEditing, ANewRowThatWasTypedIntoIsFollowedByAnother)
+{
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return, Qt::Key_Tab}) {
+        TTestDatabase db("pragma journal_mode = wal; create table t(name text); insert into t values ('Ann'), ('Ben')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(1, 0);
+        grid.Press(Qt::Key_Down);
+        for (const char* name : {"Alice", "Bob", "Carol"}) {
+            grid.Type(name);
+            db.Shell("insert into t values ('theirs')");
+            grid.grab();
+            grid.Press(key);
+        }
+        EXPECT_EQ(table.GetState(), dsInsert);
+        grid.Press(Qt::Key_Up);
+        grid.Type("Caroline");
+        grid.Press(Qt::Key_Down);
+        EXPECT_EQ(table.GetState(), dsBrowse);
+        EXPECT_THAT(db.Shell("select name from t where name <> 'theirs'"),
+                    ElementsAre("Ann", "Ben", "Alice", "Bob", "Caroline"))
+            << key;
+    }
+}
+
 TEST(GridEditing, TheWayUpWaitsForAnotherProgramsWrite)
 {
     for (const Qt::Key key : {Qt::Key_Up, Qt::Key_PageUp}) {
