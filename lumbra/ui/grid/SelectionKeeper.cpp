@@ -161,8 +161,17 @@ void TSelectionKeeper::SelectAgain()
         const QScopedValueRollback selecting(FSelectingAgain, true);
         FData.View.SetSelection(selection);
     }
-    // They are on show with their present values now.
-    FRows.clear();
+    // Those in view are on show with their present values now. Of the others the user has seen only the former ones,
+    // and their numbers may have been given out again.
+    const TGridRange onShow = FData.View.GetRowsOnShow();
+    TRowsByNumber unseen;
+    auto place = places.begin();
+    for (const auto& [number, row] : std::exchange(FRows, {})) {
+        if (*place >= 0 && !onShow.Contains(*place))
+            unseen.emplace(*place, row);
+        ++place;
+    }
+    FRows = std::move(unseen);
     FRows = ReadRows(selection);
     if (FRows.empty())
         FData.View.SetSelection({});

@@ -336,6 +336,21 @@ TEST(GridDeleting, ARowThatHasChangedSinceItWasOnShowIsShownAndAskedAboutAgain)
     EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
 }
 
+TEST(GridDeleting, ARowOutOfSightThatHasGotAnothersIdIsAskedAboutAgain)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(500));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.SelectRows({499, 2});
+    db.Shell(
+        "delete from t where id = 500; insert into t(name) values ('theirs'); update t set name = '' where id = 3");
+    table.Refresh();
+    ASSERT_EQ(grid.GetSelectedCount(), 2);
+    const TDialogDriver user({Pressing("Yes"), Pressing("No")});
+    grid.Press(Qt::Key_Delete);
+    EXPECT_THAT(db.Shell("select count(*), max(name = 'theirs') from t"), ElementsAre("499|1"));
+}
+
 TEST(GridDeleting, AFailureLeavesTableAndGridAlike)
 {
     const std::tuple<const char*, QStringList, bool> cases[] = {
