@@ -58,7 +58,10 @@ TDLSQLDataSet::TDLSQLDataSet(QObject* owner) : TDLDataSet(owner)
     SetCanModify(false);
     SetCacheBlobs(true);
     FRetryTimer.setInterval(RetryInterval);
-    ConnectGuarded(&FRetryTimer, &QTimer::timeout, this, [this] { RetryRefusedLoad(); });
+    ConnectGuarded(&FRetryTimer, &QTimer::timeout, this, [this] {
+        FRetryTimer.setInterval(RetryInterval);
+        RetryRefusedLoad();
+    });
 }
 
 TDLSQLDataSet::~TDLSQLDataSet()

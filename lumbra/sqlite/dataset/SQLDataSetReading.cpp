@@ -276,13 +276,14 @@ TReadResult TDLSQLDataSet::ReadTableRows(TRowRange range)
     return result;
 }
 
-/// Later, because a view may be painting or a post be under way. Until then, writes still go by the key on show.
+/// As soon as the event loop is free, because a view may be painting or a post be under way. What is typed before that
+/// still goes by the key on show.
 void TDLSQLDataSet::FollowSortedRows()
 {
     if (!FSortedRows || !FSortedRows->TakeRenumbered())
         return;
     FRenumbered = true;
-    FRetryTimer.start();
+    FRetryTimer.start(0);
 }
 
 TReadResult TDLSQLDataSet::ReadInSequence(TRowRange range)

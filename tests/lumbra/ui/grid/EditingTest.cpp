@@ -204,6 +204,26 @@ TEST(GridEditing, TheWayUpWaitsForAnotherProgramsWrite)
     }
 }
 
+TEST(GridEditing, WhatIsTypedNextGoesToTheRowBelowAlsoWhereSortedRowsHaveGone)
+{
+    TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(12));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.ClickTitle(1);
+    grid.Click(10, 1);
+    const QString next = grid.Cell(11, 0);
+    grid.Type("typed");
+    db.Shell("delete from t where id = " + grid.Cell(2, 0));
+    grid.Press(Qt::Key_Down);
+    table.RefreshInPlace();
+    grid.grab();
+    ProcessEvents();
+    ProcessEvents();
+    grid.Type("hello");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select id from t where name = 'hello'"), ElementsAre(next));
+}
+
 TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
 {
     TTestDatabase db("create table t(a text, b text); insert into t values ('blue', 'x');"
