@@ -308,9 +308,12 @@ TEST_F(Repair, AFormerResultThatAnotherProgramHasOpenIsNotReplaced)
     }
     EXPECT_EQ(RunShell(result, "select a from t;"), QStringList({"1", "2", "3"}));
 
-    WriteFileBytes(result, "no database, though the user has agreed to replace it");
-    Run(NewFile);
-    EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"1"});
+    // What cannot be locked at all is replaced, as the user has agreed.
+    for (const QByteArray& unfit : {QByteArray("no database"), ReadFileBytes(result).chopped(4096)}) {
+        WriteFileBytes(result, unfit);
+        Run(NewFile);
+        EXPECT_EQ(RunShell(result, "select a from t;"), QStringList{"1"});
+    }
 }
 
 TEST_F(Repair, WhoeverOpensTheNewFileAtOnceKeepsWhatHeWrites)

@@ -79,16 +79,16 @@ void TSQLiteRepair::ReplaceFormer(const TRawFileOptions& options, const QString&
                                   const QString& repairedName)
 {
     std::optional<TRawFile> former;
-    bool isLocked = true;
+    bool isFree = true;
     try {
         former.emplace(formerName, options);
-        isLocked = TryLock(*former);
+        isFree = TryLock(*former);
     } catch (const ESQLiteException& failure) {
-        // What is no database, or has another key, cannot be locked; the user has agreed to lose it.
-        if (failure.ErrorCode() != SQLITE_NOTADB)
+        // What is no whole database, or has another key, cannot be locked; the user has agreed to lose it.
+        if (failure.ErrorCode() != SQLITE_NOTADB && failure.ErrorCode() != SQLITE_CORRUPT)
             throw;
     }
-    if (isLocked)
+    if (isFree)
         Replace("former", formerName, repairedName);
     else
         LogNotRenamed("former", repairedName);
