@@ -338,7 +338,8 @@ TEST_F(Repair, WhoeverOpensTheNewFileAtOnceKeepsWhatHeWrites)
 
 TEST_F(Repair, AFullDiskLeavesTheOriginalAsItWas)
 {
-    Make("create table t(a, b);" + Rows("i") + "insert into t values (1, randomblob(5000000));");
+    Make("pragma journal_mode = wal; create table t(a, b);" + Rows("i") +
+         "insert into t values (1, randomblob(5000000));");
     const QByteArray before = ReadFileBytes(File);
     {
         const TFullDisk disk(100'000);

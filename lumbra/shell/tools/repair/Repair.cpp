@@ -28,16 +28,21 @@ bool TryLock(TRawFile& file)
     try {
         for (const char* sql : {"pragma locking_mode = exclusive", "begin exclusive", "commit"})
             file.Execute(sql);
-        // An older library deletes the WAL by its name when it closes, and by then that belongs to the new file.
-        int persist = 1;
-        if (file.Driver().sqlite3_file_control)
-            file.Driver().sqlite3_file_control(file.Handle(), "main", SQLITE_FCNTL_PERSIST_WAL, &persist);
         return true;
     } catch (const ESQLiteException& failure) {
         if (!IsLockedCode(failure.ErrorCode()))
             throw;
         return false;
     }
+}
+
+/// An older library deletes the WAL by its name when it closes, and by then that belongs to the new file.
+/// Not before the old file has left its name: there the WAL would outlast it, and be played into what comes next.
+void KeepWal(const TRawFile& movedFile)
+{
+    int persist = 1;
+    if (movedFile.Driver().sqlite3_file_control)
+        movedFile.Driver().sqlite3_file_control(movedFile.Handle(), "main", SQLITE_FCNTL_PERSIST_WAL, &persist);
 }
 
 /// Whoever could use the old file can use the new one.
@@ -85,11 +90,12 @@ void TSQLiteRepair::ReplaceFormer(const TRawFileOptions& options, const QString&
         isFree = TryLock(*former);
     } catch (const ESQLiteException& failure) {
         // What is no whole database, or has another key, cannot be locked; the user has agreed to lose it.
-        if (failure.ErrorCode() != SQLITE_NOTADB && failure.ErrorCode() != SQLITE_CORRUPT)
-            throw;
+        isFree = failure.ErrorCode() == SQLITE_NOTADB || failure.ErrorCode() == SQLITE_CORRUPT;
+        if (!isFree)
+            FLog.Line(failure.Message());
     }
     if (isFree)
-        Replace("former", formerName, repairedName);
+        Replace("former", former, formerName, repairedName);
     else
         LogNotRenamed("former", repairedName);
 }
@@ -108,17 +114,20 @@ void TSQLiteRepair::RepairInPlace(const TRawFileOptions& options, const QString&
     TDatabaseCopy(*source, repairedName, options, FLog).Run(PreserveRowID);
     CopyPermissions(fileName, repairedName, FLog);
     if (isLocked)
-        Replace("source", fileName, repairedName);
+        Replace("source", source, fileName, repairedName);
     else
         LogNotRenamed("source", repairedName);
 }
 
-void TSQLiteRepair::Replace(const QString& what, const QString& fileName, const QString& repairedName)
+void TSQLiteRepair::Replace(const QString& what, const std::optional<TRawFile>& old, const QString& fileName,
+                            const QString& repairedName)
 {
     const QString backupName = FreeDatabaseFileName(fileName + ".bak");
     FLog.Line("Renaming " + what + " database " + BareName(fileName) + " to " + BareName(backupName));
     if (!MoveDatabaseFiles(fileName, backupName))
         return LogNotRenamed(what, repairedName);
+    if (old)
+        KeepWal(*old);
     FLog.Line("Renaming temporary database " + BareName(repairedName) + " to " + BareName(fileName));
     const bool isReplaced = MoveDatabaseFiles(repairedName, fileName);
     FlushToDisk(QFileInfo(fileName).path());

@@ -25,8 +25,10 @@ public:
 private:
     void RepairInPlace(const TRawFileOptions& options, const QString& fileName);
     void ReplaceFormer(const TRawFileOptions& options, const QString& formerName, const QString& repairedName);
-    /// Puts the repaired file in the place of another one, which the log calls "source" or "former".
-    void Replace(const QString& what, const QString& fileName, const QString& repairedName);
+    /// Puts the repaired file in the place of another one, which the log calls "source" or "former". That one's
+    /// connection is empty where it could not be opened.
+    void Replace(const QString& what, const std::optional<TRawFile>& old, const QString& fileName,
+                 const QString& repairedName);
     void LogNotRenamed(const QString& what, const QString& repairedName);
     void DeleteOldFile(const QString& backupName);
     void LogOutcome();
