@@ -10,6 +10,7 @@ struct TNodeType {
     const char* Id;
 };
 
+constexpr TObjectTypes NoTypes{false, false, false, false, false, false};
 constexpr TNodeType Structure{"Structure", "structure"};
 constexpr TNodeType Data{"Data", "data"};
 constexpr TNodeType Constraints{"Constraints", "constraints"};
@@ -82,12 +83,16 @@ void TrimToSelection(TObjectOption& option, const TObjectSelection& selection)
 QList<TObjectNode> ListObjectNodes(const TBaseMetadata& metadata, const TObjectTypes& types)
 {
     QList<TObjectNode> nodes;
+    const auto* sqlite = qobject_cast<const TDLSQLiteMetadata*>(&metadata);
     const auto add = [&](const TObjectList* objects) {
-        for (const TMetadataBaseItem* object : ItemsAs<TMetadataBaseItem>(objects))
-            nodes.append(NodeOf(*object, types));
+        for (const TMetadataBaseItem* object : ItemsAs<TMetadataBaseItem>(objects)) {
+            // The other side of a transfer knows none of the files that are attached here.
+            const bool isOwn = !sqlite || SplitObjectName(object->GetName()).Schema == MainSchemaName;
+            nodes.append(NodeOf(*object, isOwn ? types : NoTypes));
+        }
     };
     add(metadata.GetUserTables());
-    if (const auto* sqlite = qobject_cast<const TDLSQLiteMetadata*>(&metadata))
+    if (sqlite)
         add(sqlite->GetVirtualTables());
     add(metadata.GetViews());
     return nodes;

@@ -21,7 +21,8 @@ struct TObjectNode {
 /// The keys of the nodes that are checked, or partly so.
 using TObjectSelection = QSet<QString>;
 
-/// The tables, virtual tables and views of a model, without system and shadow tables.
+/// The tables, virtual tables and views of a model, without system and shadow tables. Those of attached files and
+/// temporary ones are not checked.
 QList<TObjectNode> ListObjectNodes(const TBaseMetadata& metadata, const TObjectTypes& types);
 /// Removes the options that are not selected, and trims the others to their selected parts.
 void ApplyObjectSelection(const TObjectSelection& selection, TObjectOptions& options);
