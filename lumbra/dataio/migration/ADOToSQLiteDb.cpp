@@ -80,6 +80,13 @@ void TADOToSQLiteDb::Execute()
     });
 }
 
+QStringList TADOToSQLiteDb::ListReplaced() const
+{
+    return ::ListReplaced(DestDatabase(), FOptions, [this](const TObjectOption& option) {
+        return TQualifiedName{MainSchemaName, DestTableName(TableOf(option))};
+    });
+}
+
 QString TADOToSQLiteDb::DestTableName(const TADOTableInfo& table) const
 {
     constexpr QStringView Prefix = u"DBO.";

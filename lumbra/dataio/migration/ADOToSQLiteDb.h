@@ -26,6 +26,7 @@ public:
     void InitGlobalOptions() override { FOptions.InitGlobal(); }
     void InitDetailOptions() override;
     void Execute() override;
+    QStringList ListReplaced() const override;
 
 private:
     TDLSQLiteDatabase& DestDatabase() const;

@@ -45,6 +45,8 @@ public:
     virtual void InitGlobalOptions() {}
     /// Chooses all objects of the source.
     virtual void InitDetailOptions() {}
+    /// The tables and views of the destination that would lose what they hold.
+    virtual QStringList ListReplaced() const { return {}; }
     virtual void Execute() {}
     bool GetAborted() const { return FAborted; }
 

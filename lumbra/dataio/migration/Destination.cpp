@@ -11,6 +11,7 @@
 #include "platform/rtl/Localize.h"
 
 #include <QScopeGuard>
+#include <QSet>
 
 namespace {
 
@@ -67,6 +68,22 @@ void WriteToDestination(TDLSQLiteDatabase& database, const TDataMigrationOptions
         work();
         finish();
     });
+}
+
+QStringList ListReplaced(TDLSQLiteDatabase& database, const TObjectTransferOptions& options,
+                         const std::function<TQualifiedName(const TObjectOption&)>& destNameOf)
+{
+    QSet<QString> standing;
+    for (const QString& name : database.GetTableNames() + database.GetViewNames())
+        standing.insert(ObjectKey(SplitObjectName(name)));
+    QStringList replaced;
+    for (const TObjectOption& option : options.ObjectOptions) {
+        const bool replaces = options.EmptyDestination || (options.DropDestination && option.IncludeStructure);
+        const TQualifiedName name = destNameOf(option);
+        if (replaces && standing.contains(ObjectKey(name)))
+            replaced.append(DisplayName(name));
+    }
+    return replaced;
 }
 
 QString SwitchForeignKeysSQL(bool on)

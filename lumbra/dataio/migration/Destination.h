@@ -3,7 +3,7 @@
 // What the services share whose destination is a SQLite database.
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/dataio/migration/DataMigration.h"
+#include "lumbra/dataio/migration/SQLiteToSQLite.h"
 #include "lumbra/sqlite/ConfigScope.h"
 
 class TDLSQLiteDatabase;
@@ -14,6 +14,10 @@ class TDLSQLiteDatabase;
 void WriteToDestination(
     TDLSQLiteDatabase& database, const TDataMigrationOptions& options, const std::function<void()>& work,
     const std::function<void()>& finish = [] {});
+
+/// The tables and views of the database in whose place the chosen objects come, or whose rows are deleted first.
+QStringList ListReplaced(TDLSQLiteDatabase& database, const TObjectTransferOptions& options,
+                         const std::function<TQualifiedName(const TObjectOption&)>& destNameOf);
 
 /// The pragma statement that switches foreign keys on or off.
 QString SwitchForeignKeysSQL(bool on);

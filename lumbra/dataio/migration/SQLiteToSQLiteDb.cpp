@@ -47,6 +47,12 @@ void TSQLiteToSQLiteDb::Execute()
     });
 }
 
+QStringList TSQLiteToSQLiteDb::ListReplaced() const
+{
+    return ::ListReplaced(DestDatabase(), FOptions,
+                          [](const TObjectOption& option) { return SplitObjectName(option.GetDest()->GetName()); });
+}
+
 void TSQLiteToSQLiteDb::CheckDistinctFiles(const QList<TPlannedObject>& plan) const
 {
     for (const TPlannedObject& object : plan) {

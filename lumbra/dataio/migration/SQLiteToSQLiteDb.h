@@ -9,6 +9,7 @@ public:
     TSQLiteToSQLiteOptions& GetOptions() override { return FOptions; }
     TClass DestClass() const override;
     void Execute() override;
+    QStringList ListReplaced() const override;
 
 protected:
     void ExecuteSQL(const QString& statement) override;

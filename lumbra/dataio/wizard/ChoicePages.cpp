@@ -172,6 +172,8 @@ QWidget* TChoicePages::CreatePage(TWizardPage page)
         break;
     case SourceConnection: AddEdit(rows, "ADO connection", "SourceADOConnectionEdit", ConnectionDialog); break;
     case ReadyToStart:
+        FReplacedNote = AddText(rows, {});
+        FReplacedNote->SetName("ReplacedNote");
         AddCentredLines(rows, {Localize("Click Next to start the data transfer."), Localize("Click Cancel to exit."),
                                Localize("Click Back to review or change any of your settings.")});
         break;
@@ -333,6 +335,15 @@ void TChoicePages::SetOtherAliases(const QStringList& aliases)
         comboBox->setCurrentIndex(index);
         comboBox->SetText(aliases.value(index));
     }
+}
+
+void TChoicePages::SetReplacedNames(const QString& alias, const QStringList& names)
+{
+    constexpr qsizetype MostNames = 8;
+    const QString shown = names.mid(0, MostNames).join(", ");
+    const QString list = names.size() > MostNames ? Localize("%s and %d more", shown, names.size() - MostNames) : shown;
+    FReplacedNote->setVisible(!names.isEmpty());
+    FReplacedNote->setText(Localize("These will be replaced in %s, with all that they hold: %s", alias, list));
 }
 
 void TChoicePages::SetSourceEncoding(TScriptEncoding encoding)

@@ -30,6 +30,8 @@ public:
     void SetCurrentAlias(const QString& alias);
     /// Fills both lists of databases; a sole one is selected.
     void SetOtherAliases(const QStringList& aliases);
+    /// On the last page before the transfer.
+    void SetReplacedNames(const QString& alias, const QStringList& names);
     void SetSourceEncoding(TScriptEncoding encoding);
     void TickUseTransaction();
     /// Asks whether an existing file may be replaced by the script, once for each name.
@@ -53,5 +55,6 @@ private:
     QHash<QString, TZentLabel*> FNotes;
     QHash<QString, TZentComboBox*> FComboBoxes;
     QHash<QString, TZentEdit*> FEdits;
+    TZentLabel* FReplacedNote = nullptr;
     QString FConfirmedTargetFile;
 };

@@ -181,6 +181,15 @@ void TDataTransferWizardForm::ShowPage(TWizardPage page)
     FPages->setCurrentIndex(int(page));
     UpdateButtons();
     FocusPage(*FPages->currentWidget(), *FNextButton);
+    if (page == TWizardPage::ReadyToStart)
+        ShowReplaced(choices);
+}
+
+void TDataTransferWizardForm::ShowReplaced(const TWizardChoices& choices)
+{
+    const QString destination = choices.IsExport() ? choices.Partner : FRun.GetCurrentAlias();
+    FChoicePages.SetReplacedNames(destination, {});
+    FChoicePages.SetReplacedNames(destination, FRun.ListReplaced(choices, FObjectsPage->GetSelection()));
 }
 
 void TDataTransferWizardForm::UpdateButtons()

@@ -31,6 +31,7 @@ private:
     void ChoiceChanged(QObject* sender);
     void NextClick(QObject* sender);
     void ShowPage(TWizardPage page);
+    void ShowReplaced(const TWizardChoices& choices);
     void UpdateButtons();
     void CheckScriptTransaction();
     void FillObjectsTree();

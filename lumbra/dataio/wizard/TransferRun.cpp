@@ -113,6 +113,14 @@ const TBaseMetadata& TTransferRun::ReadSourceModel(const TWizardChoices& choices
     return FADOMetadata;
 }
 
+QStringList TTransferRun::ListReplaced(const TWizardChoices& choices, const TObjectSelection& selection)
+{
+    QStringList names;
+    if (choices.HasObjects() && choices.Way != TTransferWay::ToScript)
+        Run(choices, selection, [&](const TDataMigrationService& service) { names = service.ListReplaced(); });
+    return names;
+}
+
 void TTransferRun::Run(const TWizardChoices& choices, const TObjectSelection& selection, const TExecutor& execute)
 {
     switch (choices.Way) {

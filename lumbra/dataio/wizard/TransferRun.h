@@ -21,6 +21,8 @@ public:
     /// Connects to a data source anew, and asks the event while it waits for that. Tables that cannot be read are
     /// reported to the program's exception handler.
     const TBaseMetadata& ReadSourceModel(const TWizardChoices& choices, const TOdbcWaitEvent& onWait);
+    /// What the transfer would replace in its destination. A script tells nothing of that.
+    QStringList ListReplaced(const TWizardChoices& choices, const TObjectSelection& selection);
     /// Raises before any service runs for a database that is not open, and for a file that cannot be opened.
     /// A data source's tables are those of the last ReadSourceModel.
     void Run(const TWizardChoices& choices, const TObjectSelection& selection, const TExecutor& execute);

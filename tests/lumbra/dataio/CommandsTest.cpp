@@ -131,6 +131,36 @@ TEST_F(Transfer, TheWizardsFiveWays)
         Program.Settings().GetDataTransferWizardState()->Lines().contains("SourceADOConnectionEdit=" + connection));
 }
 
+TEST_F(Transfer, TheWizardNamesWhatItReplacesAndLeavesAttachedFilesAlone)
+{
+    const QString other =
+        Program.OpenNew("create table T0(mine); create view v as select 1; create table stays(mine)", "other.db");
+    QString script = "create table fresh(a); create view V as select 2;";
+    for (int number = 0; number < 10; ++number)
+        script += Format("create table t%d(a);", number);
+    Program.OpenNew(script);
+    const QString attached = Program.Folder().Path("attached.db");
+    RunShell(attached, "create table stays(theirs)");
+    Program.RunSQL(Format("attach %s as more", QuotedStr(attached)));
+    const auto shownNote = [](TWalk& walk) {
+        walk.GoTo(ReadyToStart);
+        const auto* note = walk.Form.findChild<QLabel*>("ReplacedNote");
+        return note->isVisible() ? note->text() : QString();
+    };
+    Walk([&](TWalk& walk) {
+        EXPECT_EQ(shownNote(walk), "These will be replaced in other, with all that they hold: t0, V");
+    });
+    EXPECT_EQ(RunShell(other, "select name from pragma_table_info('stays') union select count(*) from sqlite_master"),
+              (QStringList{"13", "mine"}));
+    Walk([&](TWalk& walk) {
+        EXPECT_TRUE(shownNote(walk).endsWith(": fresh, t0, t1, t2, t3, t4, t5, t6 and 4 more")) << shownNote(walk);
+    });
+    Walk([&](TWalk& walk) {
+        walk.Choose("ImportRadioButton");
+        EXPECT_TRUE(shownNote(walk).startsWith("These will be replaced in test,")) << shownNote(walk);
+    });
+}
+
 TEST_F(Transfer, TheWizardRefusesADatabaseThatIsNotOpenAndAScriptOverOneThatIs)
 {
     const QString current = Program.OpenNew("create table t(a)");
