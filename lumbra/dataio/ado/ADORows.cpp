@@ -8,6 +8,7 @@
 
 #include <QDeadlineTimer>
 
+#include <charconv>
 #include <cmath>
 
 namespace {
@@ -45,6 +46,18 @@ std::optional<qint64> WholeDecimal(const QString& text)
     return CountDecimals(text) == 0 ? TryStrToInt64(text.section(u'.', 0, 0)) : std::nullopt;
 }
 
+/// Some drivers only widen the four bytes of a number, which makes 9.989999771118164 of 9.99.
+double WithoutWidening(double number)
+{
+    const auto single = float(number);
+    if (number != single)
+        return number;
+    char text[32];
+    const char* end = std::to_chars(std::begin(text), std::end(text), single).ptr;
+    std::from_chars(std::begin(text), end, number);
+    return number;
+}
+
 std::optional<TDateTime> ExactDateTime(const QString& text, TFieldType type)
 {
     constexpr int MillisecondDigits = 3;
@@ -60,6 +73,7 @@ std::optional<TDateTime> ExactDateTime(const QString& text, TFieldType type)
 TADOColumnReader::TADOColumnReader(const TOdbcColumn& column, TColumnTyping typing)
     : FSourceType(ADOTypeToFieldType(SQLTypeToADOType(column.SQLType), column.Size, column.Scale)),
       FColumnType(DataTypeToSupportedDataType(FSourceType)), FHasDecimals(column.Scale != 0),
+      FIsSingle(SQLTypeToADOType(column.SQLType) == adSingle),
       FReadsNumbersAsText(
           DecimalFieldTypes.Contains(FSourceType) ||
           (typing == TColumnTyping::Loose && (WholeFieldTypes.Contains(FColumnType) || FSourceType == ftFloat)))
@@ -82,6 +96,8 @@ TADOValue TADOColumnReader::FromFloat(std::optional<double> number) const
     // SQLite would store it as NULL.
     if (number && std::isnan(*number))
         return {"NaN", ftWideString};
+    if (number && FIsSingle)
+        number = WithoutWidening(*number);
     return {OrNull(number), FColumnType};
 }
 

@@ -40,6 +40,7 @@ private:
     TFieldType FSourceType;
     TFieldType FColumnType;
     bool FHasDecimals;
+    bool FIsSingle;
     /// Asked for a number, a driver would make NULL of "n/a", and cut 1.5 to 1.
     bool FReadsNumbersAsText;
 };
