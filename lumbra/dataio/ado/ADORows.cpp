@@ -73,7 +73,7 @@ std::optional<TDateTime> ExactDateTime(const QString& text, TFieldType type)
 TADOColumnReader::TADOColumnReader(const TOdbcColumn& column, TColumnTyping typing)
     : FSourceType(ADOTypeToFieldType(SQLTypeToADOType(column.SQLType), column.Size, column.Scale)),
       FColumnType(DataTypeToSupportedDataType(FSourceType)), FHasDecimals(column.Scale != 0),
-      FIsSingle(SQLTypeToADOType(column.SQLType) == adSingle),
+      FIsSingle(SQLTypeToADOType(column.SQLType) == adSingle), FIsUnsigned(column.IsUnsigned),
       FReadsNumbersAsText(
           DecimalFieldTypes.Contains(FSourceType) ||
           (typing == TColumnTyping::Loose && (WholeFieldTypes.Contains(FColumnType) || FSourceType == ftFloat)))
@@ -82,13 +82,21 @@ TADOColumnReader::TADOColumnReader(const TOdbcColumn& column, TColumnTyping typi
 TADOValue TADOColumnReader::Read(TOdbcRecordset& recordset, int column) const
 {
     if (WholeFieldTypes.Contains(FColumnType) && !FReadsNumbersAsText)
-        return {OrNull(recordset.GetInteger(column)), FColumnType};
+        return FromInteger(recordset.GetInteger(column));
     if (FSourceType == ftFloat && !FReadsNumbersAsText)
         return FromFloat(recordset.GetFloat(column));
     if (FColumnType == ftBlob)
         return {OrNull(recordset.GetBytes(column)), FColumnType};
     const std::optional<QString> text = recordset.GetText(column);
     return text ? FromText(*text) : TADOValue{{}, FColumnType};
+}
+
+TADOValue TADOColumnReader::FromInteger(std::optional<qint64> number) const
+{
+    // Beyond what SQLite's whole numbers hold.
+    if (number && FIsUnsigned && *number < 0)
+        return {double(quint64(*number)), ftFloat, true};
+    return {OrNull(number), FColumnType};
 }
 
 TADOValue TADOColumnReader::FromFloat(std::optional<double> number) const

@@ -33,6 +33,7 @@ public:
     TADOValue Read(TOdbcRecordset& recordset, int column) const;
 
 private:
+    TADOValue FromInteger(std::optional<qint64> number) const;
     TADOValue FromFloat(std::optional<double> number) const;
     TADOValue FromText(const QString& text) const;
     TADOValue FromNumberText(const QString& text) const;
@@ -41,6 +42,7 @@ private:
     TFieldType FColumnType;
     bool FHasDecimals;
     bool FIsSingle;
+    bool FIsUnsigned;
     /// Asked for a number, a driver would make NULL of "n/a", and cut 1.5 to 1.
     bool FReadsNumbersAsText;
 };

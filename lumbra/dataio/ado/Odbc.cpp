@@ -215,7 +215,11 @@ QList<TOdbcColumn> TOdbcRecordset::GetColumns() const
         SQLULEN size = 0;
         FStatement.Check(
             SQLDescribeCol(FStatement.Get(), column, name, MostCharacters, &nameSize, &type, &size, &scale, &nullable));
-        columns.append({FromBuffer(name), type, qint64(size), scale});
+        SQLLEN isUnsigned = SQL_FALSE;
+        // Not every driver can tell.
+        if (type == SQL_BIGINT)
+            SQLColAttribute(FStatement.Get(), column, SQL_DESC_UNSIGNED, nullptr, 0, nullptr, &isUnsigned);
+        columns.append({FromBuffer(name), type, qint64(size), scale, isUnsigned == SQL_TRUE});
     }
     return columns;
 }

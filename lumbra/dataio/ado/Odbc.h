@@ -80,6 +80,8 @@ struct TOdbcColumn {
     int SQLType = 0;
     qint64 Size = 0;
     int Scale = 0;
+    /// Known for whole numbers of 64 bits.
+    bool IsUnsigned = false;
 };
 
 /// The rows of a query or of the catalog, read once from the first to the last.
