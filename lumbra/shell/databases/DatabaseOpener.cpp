@@ -21,13 +21,11 @@ namespace {
 /// Several files are opened at a start, so the user needs the name; the statement that met the failure is our own.
 ESQLiteException OpeningFailure(const ESQLiteException& cause, const QString& fileName)
 {
-    QString text = Localize("Could not open file: %s.", fileName) + u'\n' + SplitLines(cause.Message()).value(0);
+    QStringList text{Localize("Could not open file: %s.", fileName), SplitLines(cause.Message()).value(0)};
     // Where the library can decrypt, the user is asked for a key instead.
     if (cause.ErrorCode() == SQLITE_NOTADB)
-        text +=
-            u'\n' + Localize("If it is encrypted, it needs a library that can decrypt: choose one in Tools, Options, "
-                             "SQLite library.");
-    ESQLiteException failure(text, std::current_exception());
+        text.append(Localize("If it is encrypted, choose a library marked \"ENC\" in Tools, Options, SQLite library."));
+    ESQLiteException failure(text.join(u'\n'), std::current_exception());
     failure.SetParam("ErrorCode", QString::number(cause.ErrorCode()));
     return failure;
 }
