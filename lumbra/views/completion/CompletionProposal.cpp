@@ -48,10 +48,15 @@ void TCompletionProposal::SetEditor(TCustomSynEdit* editor)
 {
     if (std::exchange(FEditor, editor) == editor)
         return;
-    FTimer.stop();
-    FPopup.Close();
+    Dismiss();
     FPopup.setWidget(editor);
     FEditorEnd.Watch(editor, [this] { SetEditor(nullptr); });
+}
+
+void TCompletionProposal::Dismiss()
+{
+    FTimer.stop();
+    FPopup.Close();
 }
 
 TCaretContext TCompletionProposal::CaretContext() const

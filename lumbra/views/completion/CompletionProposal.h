@@ -28,6 +28,8 @@ public:
     void SetFont(TFont* value) { FFont.Assign(*value); }
 
     void AddEditor(TCustomSynEdit& editor);
+    /// Closes the popup, and opens none for what has been typed so far.
+    void Dismiss();
     const TProposalPopup& Popup() const { return FPopup; }
 
 private:

@@ -167,6 +167,8 @@ void TLumbraSQLView::ReplaceSQL(QObject*, const QString& SQL)
 void TLumbraSQLView::QueryStarted(QObject*)
 {
     FResultChanged = false;
+    // The editor keeps the focus, and a proposal would open over a script that has run already.
+    GetCompletionProposal().Dismiss();
     FStopButton->QueryStarted();
 }
 

@@ -30,6 +30,7 @@ TEST(MainWindow, TheFocusDecidesWhatSharedKeysDo)
     const QString file = program.OpenNew("create table t(a); insert into t values ('in a row')");
     program.Select("t");
     program.RunSQL("select a from t");
+    program.ScriptView().Grid().GetView().setFocus();
     ASSERT_TRUE(program.Action("acCopyRecords").isEnabled());
     PressKey(program.Form(), Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains("in a row"));
@@ -54,6 +55,7 @@ TEST(MainWindow, AMenuThatTakesTheFocusKeepsItsCommands)
     TTestProgram program;
     program.OpenNew("create table t(a); insert into t values (1)");
     program.RunSQL("select a from t");
+    program.ScriptView().Grid().GetView().setFocus();
     GetBarManager(program.Form()).menuBar()->setFocus(Qt::MenuBarFocusReason);
     EXPECT_TRUE(program.Script().GetSelected());
     EXPECT_TRUE(program.Action("acCopyRecords").isEnabled());

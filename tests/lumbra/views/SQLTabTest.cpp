@@ -1,4 +1,5 @@
 #include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/views/completion/CompletionProposal.h"
 #include "lumbra/views/sql/StopButton.h"
 #include "tests/support/program/TestProgram.h"
 
@@ -119,6 +120,18 @@ TEST_F(SQLTab, OnlyANewResultTakesTheFocusAndNeverFromTheEditor)
         }
     }
     EXPECT_EQ(failures.Messages().size(), 2);
+}
+
+TEST_F(SQLTab, NothingIsProposedForAScriptThatHasRun)
+{
+    TCompletionProposal& completion = GetCompletionProposal();
+    completion.SetTimerInterval(20);
+    Program.ScriptView().SynMemo().setFocus();
+    QTest::keyClicks(&Program.ScriptView().SynMemo(), "select b from t");
+    PressKey(Program.Form(), Qt::Key_F5);
+    QTest::qWait(5 * completion.GetTimerInterval());
+    EXPECT_FALSE(completion.Popup().IsOpen());
+    EXPECT_THAT(Program.Result(), ElementsAre("x", "y"));
 }
 
 TEST_F(SQLTab, TheCurrentStatementIsTheOneJustTypedBehindTheLastSemicolon)
