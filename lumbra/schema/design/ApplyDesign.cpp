@@ -7,7 +7,9 @@
 #include "lumbra/schema/design/VirtualTableCopy.h"
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/schema/model/DDLCache.h"
+#include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/sql/Parser.h"
+#include "lumbra/sql/model/Tables.h"
 #include "lumbra/sqlite/Database.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -23,7 +25,7 @@ TSwitch ReadSwitch(TDLSQLiteDatabase& database, const QString& pragma)
 }
 
 /// ALTER TABLE checks the whole schema first, also what has nothing to do with its table.
-void ExplainFaultyObject(const ESQLiteException& failure)
+void ExplainFaultyObject(const Exception& failure)
 {
     static const QRegularExpression faulty("^error in (view|trigger) (?!.* after rename: )(.*?): ([^\r]*)");
     if (const QRegularExpressionMatch found = faulty.match(failure.Message()); found.hasMatch())
@@ -211,10 +213,28 @@ private:
                 strict.emplace(FDatabase, TNoQuotedStrings::TWhere::Queries);
             try {
                 ExecuteOne(FDatabase, sql);
-            } catch (const ESQLiteException& failure) {
+            } catch (const Exception& failure) {
                 ExplainFaultyObject(failure);
+                if (command == scCreateTable && !IsLockFailure(failure))
+                    ExplainFaultyDefault();
                 throw;
             }
+        }
+    }
+
+    /// SQLite would name a word of the text, in the middle of a long statement.
+    void ExplainFaultyDefault() const
+    {
+        const QString trial =
+            QuoteName(TempSchemaName, FDatabase.GetUniqueTableName(TempSchemaName, TemporaryTablePrefix));
+        for (const TTypedDefault& value : FChange.Defaults) {
+            if (!FDatabase.IsValidSQL("explain create table " + trial + "(c default " + DefaultValueText(value.Text) +
+                                      u')'))
+                throw EDesignRefused(
+                    Localize("%s is no default value for the column %s. Texts need quotes, as in 'text'; "
+                             "numbers are written as 1.5, dates as 2026-12-27 and calculations as "
+                             "(60 * 24).",
+                             value.Text, QuoteNameIfNeeded(value.Column)));
         }
     }
 

@@ -22,6 +22,12 @@ struct TPendingCopy {
     TQualifiedName Dest;
 };
 
+/// The default value of a column, as it was typed.
+struct TTypedDefault {
+    QString Column;
+    QString Text;
+};
+
 /// The bare names of the triggers that a design leaves doing what they did, in pairs.
 struct TKeptTriggers {
     QStringList Former;
@@ -39,6 +45,8 @@ struct TDesignChange {
     TQualifiedName Name;
     /// A table is created that takes the place of the former one, if there is one. Foreign keys must be off for that.
     bool BuildsTable = false;
+    /// Of the built table.
+    QList<TTypedDefault> Defaults = {};
     /// The designed names by the stored ones.
     QHash<QString, QString> RenamedColumns = {};
     TKeptTriggers KeptTriggers = {};

@@ -80,6 +80,16 @@ void CheckNothingIsEmpty(const TSQLiteTableInfo& table)
     }
 }
 
+QList<TTypedDefault> TypedDefaults(const TSQLiteTableInfo& table)
+{
+    QList<TTypedDefault> defaults;
+    for (const TSQLiteFieldInfo* field : table.SQLiteFields()) {
+        if (!field->GetDefaultValue().isEmpty())
+            defaults.append({field->GetFieldName(), field->GetDefaultValue()});
+    }
+    return defaults;
+}
+
 /// None for a column without that kind of constraint.
 using TClauseOf = std::optional<QString> (*)(const TSQLiteTableInfo&, const TSQLiteFieldInfo&);
 
@@ -159,8 +169,10 @@ public:
         QStringList renames = RenameColumns();
         if (FChange.BuildsTable || !renames.isEmpty())
             CheckComplete(FSource);
-        if (FChange.BuildsTable)
+        if (FChange.BuildsTable) {
             CheckDesign();
+            FChange.Defaults = TypedDefaults(FDesign);
+        }
         if (FSource)
             renames += RenameStatements(*FSource, FChange);
         FChange.Statements = FChange.BuildsTable ? RebuildScript(renames) : RenameScript(FChange.Name.Schema, renames);

@@ -1,10 +1,13 @@
 #include "lumbra/sql/model/Tables.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/core/values/ISO8601Parser.h"
 #include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/sql/SQLWords.h"
 #include "lumbra/sql/grammar/Scanner.h"
 #include "platform/rtl/Text.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <span>
@@ -37,6 +40,13 @@ bool StandsAlone(QStringView text)
         return depth == 0;
     });
     return last == tokens.end() - 2;
+}
+
+/// As 27/12/2026 or a postcode: in parentheses each row would get the result of a subtraction or division.
+bool IsGroupedCode(const QString& text)
+{
+    static const QRegularExpression groups("^\\s*\\d+([-/]\\d+)+\\s*$");
+    return groups.match(text).hasMatch();
 }
 
 /// The start of a constraint that follows a separator.
@@ -195,7 +205,9 @@ void TColumnDef::Write(TSQLBuilder& sql) const
 
 QString DefaultValueText(const QString& text)
 {
-    return !HasOperatorChar(text) || StandsAlone(text) ? text : u'(' + text + u')';
+    if (ParsePlainDateTime(Trim(text)))
+        return QuotedStr(Trim(text));
+    return !HasOperatorChar(text) || StandsAlone(text) || IsGroupedCode(text) ? text : u'(' + text + u')';
 }
 
 void TCreateTemporaryStmt::WriteCreate(TSQLBuilder& sql, const char* kind) const

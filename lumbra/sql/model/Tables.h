@@ -149,7 +149,8 @@ public:
     TSQLElements<TCheckConstraint> CheckConstraints;
 };
 
-/// The text as it may stand behind DEFAULT: in parentheses when it holds an operator and has none around it.
+/// What a person means by a text, as it may stand behind DEFAULT: a date or time in quotes, and in parentheses what
+/// holds an operator and has none around it. What is hardly meant as a sum stays as it is, and SQLite refuses it.
 QString DefaultValueText(const QString& text);
 
 /// What all CREATE statements have.

@@ -311,6 +311,10 @@ TEST(TableDesign, WhatWouldLoseSomethingIsRefusedAndChangesNothing)
         {t, [](auto& design) { AddCheck(design, "\"typo\" > 0"); }, "no such column: typo"},
         {t, [](auto& design) { AddCheck(design, "1)); commit; select ((1"); }, "more than one statement"},
         {t, [](auto& design) { Column(design, "a").SetFieldName("b"); }, "duplicate column name"},
+        {t, [](auto& design) { AddColumn(design, "n", "Sao Paulo"); },
+         "Sao Paulo is no default value for the column n"},
+        {t, [](auto& design) { AddColumn(design, "n", "D'Avila; 1"); }, "Texts need quotes"},
+        {t, [](auto& design) { AddColumn(design, "n", "27/12/2026"); }, "dates as 2026-12-27"},
         {t + "create table u(x)", [](auto& design) { design.SetTableName("u"), AddColumn(design, "n"); },
          "there is already another table"},
     };

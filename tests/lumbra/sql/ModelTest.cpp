@@ -43,12 +43,17 @@ TEST(Words, KeywordsAndNames)
         EXPECT_FALSE(IsValidIdentifier(name)) << name;
 }
 
-TEST(Model, DefaultsGetParenthesesOnlyWhereTheyNeedThem)
+TEST(Model, ADefaultMeansWhatAPersonMeansByIt)
 {
     for (const QString text : {"NULL", "5", "'a,b'", "'it''s'", "x'00'", "[a-b]", " (1 + (2))", "(')' || [)])"})
         EXPECT_EQ(DefaultValueText(text), text);
     for (const QString text : {"-1", "1.5", "'a' || 'b'", "(1) + (2)", "date('now')", "((1)"})
         EXPECT_EQ(DefaultValueText(text), "(" + text + ")");
+    for (const QString text : {"2026-12-27", "2026-12-27 10:30", "2026-12-27T10:30:00.5", "08:00"})
+        EXPECT_EQ(DefaultValueText(" " + text), "'" + text + "'");
+    // SQLite refuses them, where parentheses would make each a sum.
+    for (const QString text : {"27/12/2026", "27-12-26", "2026-13-01", "01310-100"})
+        EXPECT_EQ(DefaultValueText(text), text);
 }
 
 TEST(Model, APragmaValueCannotEndItsStatement)
