@@ -27,6 +27,17 @@ bool IsGrouped(QStringView text, QChar separator)
            std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
 }
 
+/// The no-break space that groups thousands in French and Polish is on no keyboard.
+bool HasTypedBlanks(QStringView text, const TFormatSettings& settings)
+{
+    return settings.ThousandSeparator.isSpace() && settings.ThousandSeparator != u' ' && text.contains(u' ');
+}
+
+QString WithOwnBlanks(QStringView text, const TFormatSettings& settings)
+{
+    return text.trimmed().toString().replace(u' ', settings.ThousandSeparator);
+}
+
 QString WithoutGrouping(QStringView text, const TFormatSettings& settings)
 {
     return text.toString().remove(settings.ThousandSeparator);
@@ -54,6 +65,8 @@ std::optional<qint64> TryStrToInt64Grouped(QStringView text, const TFormatSettin
 {
     if (const auto value = TryStrToInt64(text))
         return value;
+    if (HasTypedBlanks(text, settings))
+        return TryStrToInt64Grouped(WithOwnBlanks(text, settings), settings);
     if (!IsGrouped(text, settings.ThousandSeparator))
         return std::nullopt;
     return TryStrToInt64(WithoutGrouping(text, settings));
@@ -63,6 +76,8 @@ std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettin
 {
     if (const auto value = TryStrToLocalFloat(text, settings))
         return value;
+    if (HasTypedBlanks(text, settings))
+        return TryStrToFloatGrouped(WithOwnBlanks(text, settings), settings);
     const qsizetype point = text.indexOf(settings.DecimalSeparator);
     const QStringView whole = point < 0 ? text : text.first(point);
     if (!IsGrouped(whole, settings.ThousandSeparator))

@@ -62,6 +62,11 @@ TEST(GroupedNumbers, GroupsMustHaveThreeDigits)
     EXPECT_EQ(TryStrToFloatGrouped(u"1.234", german), 1234);
     for (const QString wrong : {"1.5", "1,250.75", "1234.567", "1.234,567.8"})
         EXPECT_EQ(TryStrToFloatGrouped(wrong, german), std::nullopt) << wrong;
+
+    const TFormatSettings french{u',', QChar(0x202F)};
+    EXPECT_EQ(TryStrToInt64Grouped(u" 1 234 ", french), 1234);
+    EXPECT_EQ(TryStrToFloatGrouped(u"1 234,5", french), 1234.5);
+    EXPECT_EQ(TryStrToInt64Grouped(u"1 23", french), std::nullopt);
 }
 
 TEST(DataConversion, WrongLengthsReadAsZero)

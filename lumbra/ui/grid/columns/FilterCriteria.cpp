@@ -4,11 +4,10 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/core/values/DateTimeConversion.h"
 #include "lumbra/core/values/ISO8601Parser.h"
+#include "lumbra/formats/TextValues.h"
 #include "lumbra/sql/SQLWords.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
-
-#include <QLocale>
 
 namespace {
 
@@ -20,14 +19,15 @@ QString FilterName(const QString& name)
     return isWord || !IsPlainIdentifier(name) ? QuoteName(name) : name;
 }
 
-TCondition NumberCondition(const QString& name, QString text)
+/// Reads the number as a cell does, and else with the ".", which is how SQL and many documents write it.
+TCondition NumberCondition(const QString& name, const QString& text)
 {
-    text.replace(QLocale().decimalPoint(), ".");
-    if (const std::optional<qint64> whole = TryStrToInt64(text))
-        return Format("(%s = %d)", name, *whole);
-    if (const std::optional<double> number = TryStrToFloat(text))
-        return Format("(%s = %s)", name, FloatToStr(*number));
-    return std::nullopt;
+    const QVariant own = ReadNumber(text, TFormatSettings::OfUser());
+    const QVariant number = VarIsNull(own) ? ReadNumber(text, {}) : own;
+    if (VarIsNull(number))
+        return std::nullopt;
+    return Format("(%s = %s)", name,
+                  VarType(number) == TVarType::Float ? FloatToStr(number.toDouble()) : number.toString());
 }
 
 TCondition BooleanCondition(const QString& name, const QString& text)

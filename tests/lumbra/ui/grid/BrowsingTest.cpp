@@ -264,6 +264,32 @@ TEST(GridFilter, EachTypeHasItsCondition)
     EXPECT_EQ(table.GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
 }
 
+TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    TTestDatabase db("create table t(id integer, amount real); insert into t values (1, 1234.56), (2, 1500), (3, 89.9),"
+                     "(4, 1.5), (1500, -1234.56)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const struct {
+        const char* Locale;
+        int Column;
+        const char* Text;
+        QStringList Ids;
+    } cases[] = {
+        {"pt_BR", 1, "1.234,56", {"1"}}, {"pt_BR", 1, "1234,56", {"1"}}, {"pt_BR", 1, "1.500", {"2"}},
+        {"pt_BR", 1, "89.9", {"3"}},     {"pt_BR", 1, "89,9", {"3"}},    {"pt_BR", 1, "1.5", {"4"}},
+        {"pt_BR", 0, "1.500", {"1500"}}, {"en_US", 1, "1,500", {"2"}},   {"en_US", 1, "-1,234.56", {"1500"}},
+        {"en_US", 1, "1.500", {"4"}},
+    };
+    for (const auto& entry : cases) {
+        QLocale::setDefault(QLocale(entry.Locale));
+        grid.Filter(entry.Column, entry.Text);
+        EXPECT_EQ(grid.Cells(0), entry.Ids) << entry.Locale << entry.Text;
+        grid.ClearFilter();
+    }
+}
+
 TEST(GridFilter, UpLeadsFromTheFirstRowIntoItAlsoWhenNoRowIsLeft)
 {
     TTestDatabase db(NumberedTable(30));
