@@ -3,6 +3,8 @@
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 /// Emptying the editor of a number, a date or the like is how a person enters Null.
@@ -12,6 +14,19 @@ bool MeansNull(const TField& field, const QVariant& value)
         return true;
     const bool holdsBlankText = field.IsBlob() || TextFieldTypes.Contains(field.GetDataType());
     return !holdsBlankText && VarType(value) == TVarType::String && value.toString().trimmed().isEmpty();
+}
+
+/// Most people type a date as their country writes it, and would go on guessing.
+bool NeedsDateForm(const TField& field, const QString& text)
+{
+    static const QRegularExpression form("^\\s*\\d{4}-\\d\\d-\\d\\d");
+    return (field.GetDataType() == ftDate || field.GetDataType() == ftDateTime) && !form.match(text).hasMatch();
+}
+
+QString RefusalOf(const TField& field, const QString& text)
+{
+    const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
+    return NeedsDateForm(field, text) ? refusal + ". " + Localize("A date is written as 2026-12-15.") : refusal;
 }
 
 } // namespace
@@ -101,8 +116,7 @@ void TField::SetAsVariant(const QVariant& value)
         if (!MeansNull(*this, value))
             recordValue = ToRecordValue(value);
     } catch (const EConvertError&) {
-        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", value.toString(), GetDisplayName()),
-                             std::current_exception());
+        throw EDatabaseError(RefusalOf(*this, value.toString()), std::current_exception());
     }
     RequireDataSet().SetFieldData(*this, recordValue);
 }

@@ -67,6 +67,15 @@ TEST(Field, RefusesWhatDoesNotFitAndKeepsItsValue)
     }
 }
 
+TEST(Field, ADateInAnotherFormIsRefusedWithTheRightOne)
+{
+    for (const TFieldType type : {ftDate, ftDateTime}) {
+        const TScratchField field(type);
+        EXPECT_RAISES(field->SetText("15/12/2026"), EDatabaseError,
+                      "'15/12/2026' is not a valid value for field 'F'. A date is written as 2026-12-15.");
+    }
+}
+
 TEST(Field, ADisplayFormatRoundsOnlyWhatIsShown)
 {
     QLocale::setDefault(QLocale(QLocale::German));
