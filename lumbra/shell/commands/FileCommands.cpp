@@ -111,6 +111,7 @@ void TFileCommands::Attach(TDLSQLiteMetadata& metadata)
 
 void TFileCommands::Detach(TDLSQLiteMetadata& metadata)
 {
-    if (const std::optional<QString> alias = SelectAttachedDatabase(AttachedSchemaNames(*metadata.GetDatabase())))
+    const std::optional<QString> alias = SelectAttachedDatabase(AttachedSchemaNames(*metadata.GetDatabase()));
+    if (alias && ConfirmDetach(*metadata.GetDatabase(), *alias))
         metadata.GetDatabase()->Detach(QuoteName(*alias));
 }

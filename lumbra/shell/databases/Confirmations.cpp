@@ -45,6 +45,19 @@ bool AltersOrDrops(QStringView statement)
     return first && (SameText(first->Text, u"ALTER") || SameText(first->Text, u"DROP"));
 }
 
+/// It has objects and no file.
+bool IsOnlyInMemory(TDLSQLiteDatabase& database, const TOpenSchema& schema)
+{
+    return schema.FileName.isEmpty() && !SameText(schema.Name, TempSchemaName) &&
+           database.ReadRow("select 1 from " + QuoteName(schema.Name, "sqlite_master"), {});
+}
+
+bool ConfirmEmptying(const QStringList& names)
+{
+    return names.isEmpty() ||
+           ConfirmLoss(Localize("The in-memory data of %s will be lost. Continue?", names.join(", ")), mtWarning);
+}
+
 bool ConfirmEmptying(const TDatabases& databases)
 {
     QStringList aliases;
@@ -52,8 +65,7 @@ bool ConfirmEmptying(const TDatabases& databases)
         if (HoldsDataInMemory(*metadata))
             aliases.append(metadata->GetAliasName());
     }
-    return aliases.isEmpty() ||
-           ConfirmLoss(Localize("The in-memory data of %s will be lost. Continue?", aliases.join(", ")), mtWarning);
+    return ConfirmEmptying(aliases);
 }
 
 } // namespace
@@ -127,6 +139,16 @@ bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases)
     return ConfirmEmptying(databases) && ConfirmEditedRows(tabs, databases) && ConfirmTransactions(databases);
 }
 
+bool ConfirmDetach(TDLSQLiteDatabase& database, const QString& schemaName)
+{
+    QStringList lost;
+    for (const TOpenSchema& schema : QList(database.GetDatabases())) {
+        if (SameText(schema.Name, schemaName) && IsOnlyInMemory(database, schema))
+            lost.append(schemaName);
+    }
+    return ConfirmEmptying(lost);
+}
+
 void DropUnfinishedWork(const TViewModelList& tabs, const TDatabases& databases)
 {
     // Left alone, an edited row would be posted when its dataset closes.
@@ -141,8 +163,6 @@ void DropUnfinishedWork(const TViewModelList& tabs, const TDatabases& databases)
 bool HoldsDataInMemory(const TDLSQLiteMetadata& metadata)
 {
     TDLSQLiteDatabase& database = *metadata.GetDatabase();
-    return std::ranges::any_of(QList(database.GetDatabases()), [&](const TOpenSchema& schema) {
-        return schema.FileName.isEmpty() && !SameText(schema.Name, TempSchemaName) &&
-               database.ReadRow("select 1 from " + QuoteName(schema.Name, "sqlite_master"), {});
-    });
+    return std::ranges::any_of(QList(database.GetDatabases()),
+                               [&](const TOpenSchema& schema) { return IsOnlyInMemory(database, schema); });
 }

@@ -6,6 +6,7 @@
 #include <QList>
 #include <QString>
 
+class TDLSQLiteDatabase;
 class TDataSet;
 class TDLSQLiteMetadata;
 class TMetadataList;
@@ -28,6 +29,8 @@ bool ConfirmTransactions(const TDatabases& databases);
 /// What exists only in memory, then edited rows, then transactions. Also before a connection is closed only to be
 /// opened again.
 bool ConfirmDisconnect(const TViewModelList& tabs, const TDatabases& databases);
+/// For an attached database, which may exist only in memory.
+bool ConfirmDetach(TDLSQLiteDatabase& database, const QString& schemaName);
 
 /// For the end of a program that can ask nobody any more: cancels the edited rows and rolls the transactions back. What
 /// fails goes to the program's exception handler and stops nothing.

@@ -232,9 +232,16 @@ TEST_F(Opening, AFileIsAttachedAndDetachedWhateverItIsCalled)
         dialog.findChild<QComboBox*>()->setCurrentIndex(0);
         PressButton(dialog, "OK");
     };
-    TDialogDriver user({Choosing(MakeFile("it's [odd].db")), pickFirst});
+    TDialogDriver user(
+        {Choosing(MakeFile("it's [odd].db")), pickFirst, pickFirst, Pressing("No"), pickFirst, Pressing("Yes")});
     Execute("acFileAttach");
     EXPECT_THAT(AttachedSchemaNames(Database()), ElementsAre("it's [odd]"));
+    Execute("acFileDetach");
+    EXPECT_THAT(AttachedSchemaNames(Database()), IsEmpty());
+
+    RunSQL("attach ':memory:' as scratch; create table scratch.only_here(a)");
+    Execute("acFileDetach");
+    EXPECT_THAT(AttachedSchemaNames(Database()), ElementsAre("scratch"));
     Execute("acFileDetach");
     EXPECT_THAT(AttachedSchemaNames(Database()), IsEmpty());
 }
