@@ -13,6 +13,9 @@
 #include "platform/rtl/Text.h"
 
 #include <QBoxLayout>
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
@@ -29,6 +32,55 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     }
     return longest;
 }
+
+namespace {
+
+/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
+/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
+/// all.
+class TLineMemo : public TZentRichEdit {
+public:
+    using TZentRichEdit::TZentRichEdit;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (HasOneLine() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+            return event->ignore();
+        TZentRichEdit::keyPressEvent(event);
+    }
+
+    /// Spreadsheets put a line break behind the text of a copied cell.
+    void insertFromMimeData(const QMimeData* source) override
+    {
+        static const QRegularExpression lastBreak("\\r?\\n$");
+        QMimeData text;
+        text.setText(source->text().remove(lastBreak));
+        TZentRichEdit::insertFromMimeData(HasOneLine() ? &text : source);
+    }
+
+    void focusInEvent(QFocusEvent* event) override
+    {
+        TZentRichEdit::focusInEvent(event);
+        if (HasOneLine() && (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason))
+            selectAll();
+    }
+
+    void focusOutEvent(QFocusEvent* event) override
+    {
+        TZentRichEdit::focusOutEvent(event);
+        if (!HasOneLine() || event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
+            return;
+        QTextCursor caret = textCursor();
+        caret.clearSelection();
+        setTextCursor(caret);
+    }
+
+private:
+    bool HasOneLine() const { return document()->blockCount() == 1; }
+};
+
+} // namespace
 
 class TZentDBEditor::TLink : public TDataLink {
 public:
@@ -143,7 +195,8 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(parent), FMemo(new TZentRichEdit(this))
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TZentRichEdit(this))
 {
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);

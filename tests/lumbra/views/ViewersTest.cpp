@@ -12,6 +12,7 @@
 
 #include <QBuffer>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QGroupBox>
 
 using testing::ElementsAre;
@@ -408,6 +409,30 @@ TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
     const TDialogDriver user({TypingAndOk("7")});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|7"));
+}
+
+TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
+{
+    Open("create table t(n integer, name varchar(50), note varchar(50), both varchar(50), pasted varchar(50));"
+         "insert into t values (1, 'old', 'kept', 'one' || char(10) || 'two', '')");
+    const TDialogDriver user({[](QDialog& form) {
+        // Only the active window's controls hear that the focus has come.
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        EditorOf(form, "n").setFocus();
+        for (const char* typed : {"new", "", "x"}) {
+            PressKey(form, Qt::Key_Tab);
+            QTest::keyClicks(form.focusWidget(), typed);
+            PressKey(form, Qt::Key_Return);
+        }
+        PressKey(form, Qt::Key_Tab);
+        QGuiApplication::clipboard()->setText("a cell\n");
+        PressKey(form, Qt::Key_V, Qt::ControlModifier);
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, note, hex(both), hex(pasted) from t"),
+                ElementsAre(Format("new|kept|%s|%s", Hex("x\none\ntwo"), Hex("a cell"))));
 }
 
 TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPostingFails)
