@@ -110,6 +110,8 @@ public:
     const QStringList& GetKeyCollations() const { return FKeyCollations; }
     /// Empty for a column that is an expression.
     QString GetDeclaredType(const TField& field);
+    /// The field shows the row id under one of its own names, and no column of the table.
+    bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
 
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);

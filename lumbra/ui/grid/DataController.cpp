@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/DataController.h"
 
 #include "lumbra/formats/RowSource.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -80,7 +81,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
 {
     const TDataSet* dataSet = GetOpenDataSet();
     const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
+    const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
+    if (state == dsInsert && !wasInserting)
+        LeaveNumberColumns();
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -108,6 +112,18 @@ void TZentGridDBDataController::DataSetChanged()
     for (TGridColumn& column : Columns)
         column.Field = Model.GetField(column.Index);
     OnDataSetChanged();
+}
+
+/// SQLite numbers a new row itself, so what is typed first is meant for the column beside the number.
+void TZentGridDBDataController::LeaveNumberColumns()
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(GetOpenDataSet());
+    const auto isNumber = [&](const TField* field) {
+        return field && (TDLRecData::IsRowIndexField(*field) || rows->IsRowIDField(*field));
+    };
+    while (rows && isNumber(Model.GetField(View.GetCurrentColumn())) &&
+           View.GetCurrentColumn() + 1 < View.ColumnCount())
+        View.SetCurrentColumn(View.GetCurrentColumn() + 1);
 }
 
 /// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.

@@ -224,6 +224,25 @@ TEST(GridEditing, WhatIsTypedNextGoesToTheRowBelowAlsoWhereSortedRowsHaveGone)
     EXPECT_THAT(db.Shell("select id from t where name = 'hello'"), ElementsAre(next));
 }
 
+TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
+{
+    const std::pair<const char*, QStringList> cases[] = {
+        {"create table t(code text, name text)", {"1|777|Salt", "2|778|Rice"}},
+        {"create table t(id integer primary key, name text)", {"777|777|Salt", "778|778|Rice"}}};
+    for (const auto& [script, rows] : cases) {
+        TTestDatabase db(script);
+        TOpenTable table(db, "t");
+        table.SetShowRowID(true);
+        TShownGrid grid(table);
+        grid.Press(Qt::Key_Insert);
+        for (const char* text : {"777", "Salt", "778", "Rice"}) {
+            grid.Type(text);
+            grid.Press(Qt::Key_Tab);
+        }
+        EXPECT_EQ(db.Shell("select rowid, * from t"), rows);
+    }
+}
+
 TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
 {
     TTestDatabase db("create table t(a text, b text); insert into t values ('blue', 'x');"
