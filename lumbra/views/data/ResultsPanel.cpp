@@ -67,7 +67,9 @@ TZentDBNavigator* TResultsPanel::CreateNavigator(QWidget* parent)
 void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
 {
     // The keys that follow are meant for the new or current row; in the tree, Del would offer to drop the table.
-    if (!Grid().isAncestorOf(window()->focusWidget()))
+    // Whoever is filtering goes on with that, unless a row is to be typed into.
+    const bool beginsTyping = button == nbInsert || button == nbAppend || button == nbEdit;
+    if (!Grid().isAncestorOf(window()->focusWidget()) || (beginsTyping && Grid().IsFilterRowFocused()))
         Grid().GetView().setFocus();
     act = button != nbDelete && button != nbRefresh;
     TDataSet* rows = FLink->GetDataSet();

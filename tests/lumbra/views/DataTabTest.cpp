@@ -66,12 +66,24 @@ TEST_F(DataTab, TheStatusBarCountsTheRowsOnShowWhereverTheFocusIs)
 
 TEST_F(DataTab, ARowThatTheNavigatorAppendsGetsTheKeys)
 {
-    Open("create table t(a)");
+    Open("create table t(a); insert into t values (1)");
     Program.Trigger("acViewTreePanel");
     View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
     EXPECT_TRUE(Grid().GetView().hasFocus());
     EXPECT_EQ(Rows().GetState(), dsInsert);
     Rows().Cancel();
+
+    Grid().SetShowFilter(true);
+    ProcessEvents();
+    const std::pair<TNavigatorButton, bool> buttons[] = {
+        {nbRefresh, true}, {nbAppend, false}, {nbInsert, false}, {nbEdit, false}};
+    for (const auto& [button, filters] : buttons) {
+        QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
+        ASSERT_TRUE(Grid().IsFilterRowFocused());
+        View().findChild<TZentDBNavigator*>()->GetButton(button).click();
+        EXPECT_EQ(Grid().IsFilterRowFocused(), filters) << button;
+        Rows().Cancel();
+    }
 }
 
 TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
