@@ -12,6 +12,7 @@
 #include <QBoxLayout>
 #include <QDesktopServices>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 
 TZentDBGridDX::TZentDBGridDX(QWidget* parent)
     : TControl(parent), FView(new TGridView(this)), FData(std::make_unique<TZentGridDBDataController>(*FView)),
@@ -31,6 +32,8 @@ TZentDBGridDX::TZentDBGridDX(QWidget* parent)
     setFocusProxy(FView);
     FView->setItemDelegate(FPainter.get());
     FView->installEventFilter(this);
+    // Without it an accent gets lost, as it is typed before its letter.
+    FView->setAttribute(Qt::WA_InputMethodEnabled);
     ConnectParts();
 }
 
@@ -413,8 +416,27 @@ bool TZentDBGridDX::FilterViewEvent(QEvent& event)
             return false;
         event.accept();
         return true;
+    case QEvent::InputMethod: TextComposed(static_cast<QInputMethodEvent&>(event).commitString()); return true;
     default: return false;
     }
+}
+
+/// An input method has made a text of the keys, or only of one: it may pass on a blank for a check box in this way.
+void TZentDBGridDX::TextComposed(const QString& text)
+{
+    // When the focus goes to the cell's editor, some send again what they have shown until now.
+    if (FTextComposed)
+        return;
+    const QScopedValueRollback composed(FTextComposed, true);
+    if (text.size() == 1)
+        KeyPressed({QEvent::KeyPress, text.front().toUpper().unicode(), Qt::NoModifier, text});
+    else if (!text.isEmpty())
+        TypeText(text);
+}
+
+void TZentDBGridDX::TypeText(const QString& text)
+{
+    FEditing->TypeText(text);
 }
 
 bool TZentDBGridDX::KeyPressed(const QKeyEvent& key)

@@ -199,6 +199,8 @@ protected:
     virtual bool UseTextEditor(const TGridColumn& /*column*/) { return false; }
     /// A key of the view that no event has taken; false leaves it to the view, and then to the form.
     virtual bool HandleKey(const QKeyEvent& key);
+    /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
+    void TypeText(const QString& text);
 
     TZentGridDBDataController& GetDataController() const { return *FData; }
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -222,6 +224,7 @@ private:
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
     bool FilterViewEvent(QEvent& event);
+    void TextComposed(const QString& text);
     bool KeyPressed(const QKeyEvent& key);
 
     TGridView* FView;
@@ -241,4 +244,5 @@ private:
     bool FShowHyperlinks = false;
     bool FShowCalculator = false;
     bool FImmediateEditor = true;
+    bool FTextComposed = false;
 };

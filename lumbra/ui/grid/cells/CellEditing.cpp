@@ -286,13 +286,25 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
                              !key.modifiers().testFlag(Qt::AltModifier);
     if (!isCharacter && key.key() != Qt::Key_Backspace)
         return false;
+    QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
+    return BeginTyping(typed);
+}
+
+void TCellEditing::TypeText(const QString& text)
+{
+    QInputMethodEvent typed;
+    typed.setCommitString(text);
+    BeginTyping(typed);
+}
+
+bool TCellEditing::BeginTyping(QEvent& input)
+{
     // Typing into an empty table begins its first row.
     if (FView.RowCount() == 0)
         InsertRow(&TDataSet::Append);
     if (!Open())
         return false;
-    QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-    QApplication::sendEvent(&FEditor->GetWidget(), &typed);
+    QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }
 

@@ -24,6 +24,8 @@ public:
     void DoubleClick();
     /// A key of the view; false when it has nothing to do with editing.
     bool HandleKey(const QKeyEvent& key);
+    /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
+    void TypeText(const QString& text);
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();
     /// Drops what was typed.
@@ -49,6 +51,7 @@ private:
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
+    bool BeginTyping(QEvent& input);
     bool FilterEditorEvent(QEvent& event);
     bool HandleEditorKey(const QKeyEvent& key);
 

@@ -4,6 +4,7 @@
 
 #include <QCalendarWidget>
 #include <QComboBox>
+#include <QInputMethod>
 #include <QToolButton>
 
 namespace {
@@ -24,6 +25,35 @@ protected:
             properties.OnButtonClick = [this](QObject*) { Clicked << GetSelectedField()->GetAsString(); };
         }
     }
+};
+
+/// As some input methods do, sends what it has shown until now once more before the focus goes elsewhere.
+class TInputMethod : public QObject {
+public:
+    void Compose(const QString& text)
+    {
+        FText = text;
+        Send();
+        FText.clear();
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::FocusAboutToChange && !FText.isEmpty())
+            Send();
+        return false;
+    }
+
+private:
+    void Send() const
+    {
+        QInputMethodEvent event;
+        event.setCommitString(FText);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+    }
+
+    QString FText;
 };
 
 } // namespace
@@ -222,6 +252,28 @@ TEST(GridEditing, WhatIsTypedNextGoesToTheRowBelowAlsoWhereSortedRowsHaveGone)
     grid.Type("hello");
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select id from t where name = 'hello'"), ElementsAre(next));
+}
+
+TEST(GridEditing, ATextFromAnInputMethodIsTypedToo)
+{
+    TTestDatabase db("create table t(a text, b boolean, c text); insert into t values ('old', 0, 'old')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    EXPECT_TRUE(QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool());
+    TInputMethod method;
+    grid.View.installEventFilter(&method);
+    method.Compose("Á");
+    grid.Type("gua");
+    grid.Press(Qt::Key_Tab);
+    method.Compose(" ");
+    grid.Press(Qt::Key_Tab);
+    method.Compose("😀 ok");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Água|1|😀 ok"));
+
+    grid.SetReadOnly(true);
+    method.Compose("é");
+    EXPECT_FALSE(grid.IsEditorFocused());
 }
 
 TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
