@@ -108,6 +108,8 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     const QPointer<TDataSet> target = GetDataController().GetWritableDataSet();
     if (!target || (!privateFormat.isEmpty() && !ClipboardHasFormat(privateFormat)))
         return;
+    if (const QString value = ReadValueFromClipboard(); !value.isEmpty())
+        return TypeText(value);
     const std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
     if (!rows)
         return;

@@ -23,8 +23,9 @@ public:
 
     /// A read that fails or is interrupted leaves the clipboard as it was.
     void CopySelection(const QString& privateFormat = {});
-    /// Inserts all rows of the clipboard, or none. Nothing happens when it lacks the private format.
-    /// Without a handler of OnMapFields, fields pair by name.
+    /// Inserts all rows of the clipboard, or none. Nothing happens when it lacks the private format. A single value
+    /// from another program is no row, and goes into the current cell. Without a handler of OnMapFields, fields pair by
+    /// name.
     void PasteData(const QString& privateFormat = {}, TFieldMapping mapping = TFieldMapping::ByName);
     void DeleteSelectedRows() { DeleteSelected(TConfirm::No); }
     void PromptDeleteSelectedRows() { DeleteSelected(TConfirm::Yes); }

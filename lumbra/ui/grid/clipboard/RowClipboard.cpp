@@ -11,6 +11,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QRegularExpression>
 
 namespace {
 
@@ -119,6 +120,15 @@ void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks
     dataSet.CheckBrowseMode();
     const TControlsDisabled disabled(dataSet);
     CopyRowsToClipboard(exporter.ChooseRows(), privateFormat);
+}
+
+QString ReadValueFromClipboard()
+{
+    const TRowFormat* format = FindBestFormat();
+    if (!format || format->Content != TContent::Text)
+        return {};
+    static const QRegularExpression oneLine("\\A([^\\t\\r\\n]++)(\\r\\n|\\r|\\n)?\\z");
+    return oneLine.match(QGuiApplication::clipboard()->text()).captured(1);
 }
 
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard()

@@ -12,5 +12,7 @@ void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat = 
 void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks, const QStringList& fieldNames,
                             const QString& privateFormat = {});
 
+/// A text from elsewhere that is one value: a word or a line, also the whole of a copied cell. Empty for anything else.
+QString ReadValueFromClipboard();
 /// From the most faithful format that the clipboard holds; null without one. Raises for damaged data.
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard();

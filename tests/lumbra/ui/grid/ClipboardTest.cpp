@@ -169,6 +169,28 @@ TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
     }
 }
 
+TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
+{
+    TTestDatabase db("create table t(a text, b text); insert into t values ('x', 'y')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"33.333.333/0001-33", "5\" pipe\r\n"}) {
+        QGuiApplication::clipboard()->setText(text);
+        grid.PasteData({}, TFieldMapping::Ask);
+        EXPECT_TRUE(grid.IsEditorFocused());
+        grid.Press(Qt::Key_Tab);
+    }
+    grid.PasteData({}, TFieldMapping::Ask);
+    grid.Press(Qt::Key_Escape);
+    grid.Press(Qt::Key_Escape);
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("33.333.333/0001-33|5\" pipe"));
+
+    grid.SetCellSelect(true);
+    grid.CopySelection();
+    grid.PasteData();
+    EXPECT_EQ(table.GetRecordCount(), 2);
+}
+
 TEST(GridClipboard, MappedDatesAndGuidsAreConvertedForFieldsOfAnotherType)
 {
     TTestDatabase db("create table t(d datetime, g guid); insert into t values (2460369.5, zeroblob(16));"
