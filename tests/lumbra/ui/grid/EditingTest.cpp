@@ -1,3 +1,4 @@
+#include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/Calculator.h"
 #include "tests/lumbra/ui/grid/GridFixture.h"
@@ -285,6 +286,7 @@ TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
         TTestDatabase db(script);
         TOpenTable table(db, "t");
         table.SetShowRowID(true);
+        RebuildDataSetFields(table, {}, TRecordNumbers::Show);
         TShownGrid grid(table);
         grid.Press(Qt::Key_Insert);
         for (const char* text : {"777", "Salt", "778", "Rice"}) {
