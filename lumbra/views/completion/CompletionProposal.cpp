@@ -8,6 +8,8 @@
 #include <QAbstractItemView>
 
 using Completion::TCaretContext;
+using Completion::TPriority;
+using Completion::TProposalItem;
 
 namespace {
 
@@ -130,8 +132,15 @@ void TCompletionProposal::EditorKeyPress(QObject*, QChar& character)
 {
     if (!FPopup.IsOpen() || !WordEnds.contains(character))
         return;
+    const TCaretContext context = CaretContext();
     // Inside an open quote these characters belong to the name.
-    if (const TCaretContext context = CaretContext(); context.Input().size() == context.Word.size())
+    if (context.Input().size() != context.Word.size())
+        return;
+    // Whoever types ON UPDATE is not helped by ON DELETE behind the first word.
+    const TProposalItem& first = FPopup.ShownItems().first();
+    const bool isInsidePhrase = first.Priority == TPriority::Word && FPopup.SelectedItem() == first &&
+                                first.Name.startsWith(context.Word + character, Qt::CaseInsensitive);
+    if (!isInsidePhrase)
         TakeSelected();
 }
 

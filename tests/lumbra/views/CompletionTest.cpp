@@ -130,6 +130,14 @@ TEST_F(CodeCompletion, APopupThatOpensByItselfNeverChangesWhatIsTyped)
     EXPECT_EQ(Editor().GetText().remove(u'\r'), "select  *\nfrom or");
 }
 
+TEST_F(CodeCompletion, APhraseMayBeTypedToItsEndThoughAnotherIsSelected)
+{
+    Program.Settings().SetCodeCompletionAutoInvoke(false);
+    Type("create table n(a references orders ^on update ^ca, b references orders ^not null, c references orders ^on↓ ");
+    EXPECT_EQ(Editor().GetText(), "create table n(a references orders on update CASCADE, b references orders not null, "
+                                  "c references orders ON UPDATE ");
+}
+
 TEST_F(CodeCompletion, ThePopupLeavesKeyboardAndMouseToTheWindowAndClosesWhenTheUserTurnsAway)
 {
     const std::function<void()> turnsAway[] = {
