@@ -97,9 +97,9 @@ TEST(ADOImport, PostgreSQLTablesOfTwoSchemasArriveWithTheirValues)
 TEST(ADOImport, IndexesKeepTheirNamesUnlessTheseAreTaken)
 {
     const TTestPostgres server(R"sql(
-        create schema s2; create table a(x int); create table s2.b(x int); create table c(x int); create table s2.d(x int);
-        create index by_x on a(x); create index by_x on s2.b(x); create index own on a(x); create index "C" on s2.b(x);
-        create index b_by_x on s2.d(x); create index "Mine" on c(x);)sql");
+        create schema s2; create table a(x int); create table c(x int); create table s2.b(x int);
+        create table s2.d(x int); create index by_x on a(x); create index by_x on s2.b(x); create index own on a(x);
+        create index "C" on s2.b(x); create index b_by_x on s2.d(x); create index "Mine" on c(x);)sql");
     TTestDatabase dest("create table t(x); create index mine on t(x)");
     TADOImport import(server.ConnectionString(), dest);
     import.Execute();
