@@ -169,6 +169,8 @@ void TLumbraSQLView::QueryStarted(QObject*)
     FResultChanged = false;
     // The editor keeps the focus, and a proposal would open over a script that has run already.
     GetCompletionProposal().Dismiss();
+    // Undo takes back what is typed after this run, and not the statement that has run with it.
+    FSynMemo->GetDocument().GetUndoList().AddGroupBreak();
     FStopButton->QueryStarted();
 }
 

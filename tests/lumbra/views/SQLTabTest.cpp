@@ -134,6 +134,17 @@ TEST_F(SQLTab, NothingIsProposedForAScriptThatHasRun)
     EXPECT_THAT(Program.Result(), ElementsAre("x", "y"));
 }
 
+TEST_F(SQLTab, UndoTakesBackWhatWasTypedAfterARunButNotWhatHasRun)
+{
+    TZentSynMemo& editor = Program.ScriptView().SynMemo();
+    editor.setFocus();
+    QTest::keyClicks(&editor, "select b from t");
+    PressKey(Program.Form(), Qt::Key_F5);
+    QTest::keyClicks(&editor, " where a = 1");
+    PressKey(Program.Form(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(editor.GetText(), "select b from t");
+}
+
 TEST_F(SQLTab, TheCurrentStatementIsTheOneJustTypedBehindTheLastSemicolon)
 {
     // "|" marks the caret.
