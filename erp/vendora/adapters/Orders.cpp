@@ -50,10 +50,9 @@ public:
         if (FSource.MayImportNothing && FSession.Settings.TipoImportacao == TEnumTipoImportacao::Nenhum)
             return;
 
-        if (SettleAll(listing, last))
-            FEndsEarlySince.Keep({});
-        else
-            AwaitUnlisted();
+        const bool isComplete = SettleAll(listing, last);
+        // Stock and prices don't wait for a home folder that cannot be written.
+        FSession.Row.Frame.GetLog().Attempt([&] { isComplete ? FEndsEarlySince.Keep({}) : AwaitUnlisted(); });
         const QDate next = NextDate(last);
         FSession.Trace(TOrderEvent::BeforeImportDate);
         if (next != last)
@@ -116,16 +115,18 @@ private:
     }
 
     /// A list that ended early may lack orders that are older than all it shows, and the next pass may get them. So the
-    /// date stays. Where this lasts for ten days, the shop counts more orders than it lists, and the date follows ten
-    /// days behind.
+    /// date stays. Where this lasts for ten days, the shop counts more orders than it lists. The date then moves, but
+    /// not past the orders that were still awaited when this began: the service may have been off since.
     void AwaitUnlisted()
     {
-        FSession.Log("A loja listou menos pedidos do que anunciou.");
-        const QDate today = FSession.Today();
-        const QDate longAgo = today.addDays(-DaysToWaitForAnOrder);
-        const qint64 since = FEndsEarlySince.Get().value_or(today.toJulianDay());
-        FEndsEarlySince.Keep(since);
-        FDays.append({since > longAgo.toJulianDay() ? QDate() : longAgo, TOrderFate::Failed});
+        const qint64 today = FSession.Today().toJulianDay();
+        const qint64 since = std::min(FEndsEarlySince.Get().value_or(today), today);
+        const bool isGivenUp = today - since >= DaysToWaitForAnOrder;
+        const QDate limit = isGivenUp ? QDate::fromJulianDay(since - DaysToWaitForAnOrder) : QDate();
+        FDays.append({limit, TOrderFate::Failed});
+        if (isGivenUp || !FEndsEarlySince.Get())
+            FSession.Log("A loja listou menos pedidos do que anunciou.");
+        FEndsEarlySince.Keep(isGivenUp ? today : since);
     }
 
     void Settle(const QList<TVOPedido>& listed)
@@ -182,7 +183,8 @@ private:
     TOrderFetcher FFetcher;
     QList<TListedDay> FDays;
     QSet<int> FSettled;
-    /// The Julian day of the first list that ended early, if none has been complete since.
+    /// The Julian day of the first list that ended early, if none has been complete since. The count begins anew when
+    /// the date moves all the same.
     TKeptNumber FEndsEarlySince;
 };
 

@@ -113,16 +113,21 @@ TEST_F(Import, APageThatComesEmptyThoughThereAreMoreOrdersCostsNone)
     EXPECT_EQ(Orders() + ' ' + ImportDate(), "1 2 3 4 2024-03-20");
 }
 
-TEST_F(Import, AShopThatCountsMoreOrdersThanItListsIsFollowedTenDaysBehind)
+TEST_F(Import, AShopThatCountsMoreOrdersThanItListsIsFollowedFromBehind)
 {
-    const QList<TWooOrder> orders = {{.Id = 1, .Day = "2024-04-03"}, {.Id = 2}};
+    const QList<TWooOrder> orders = {{.Id = 1, .Day = "2024-05-01"}, {.Id = 2}};
     Shop.Play(WooReplies(orders).replace("totalpages: 1", "totalpages: 2") + "> GET /orders?*&page=2\n< 200\n\n[]");
-    const std::pair<int, QString> passes[] = {{0, "-"}, {9, "-"}, {1, "2024-03-25"}};
-    for (const auto& [days, date] : passes) {
-        Now = Now.addDays(days);
+    const struct {
+        int DaysLater;
+        QString Date;
+        int LogLines;
+    } passes[] = {{0, "-", 1}, {9, "-", 0}, {30, "2024-03-15", 1}, {9, "2024-03-15", 0}, {1, "2024-04-23", 1}};
+    for (const auto& pass : passes) {
+        Now = Now.addDays(pass.DaysLater);
         Restart();
         Pass();
-        EXPECT_EQ(ImportDate(), date) << Now.toString().toStdString();
+        EXPECT_EQ(ImportDate(), pass.Date) << Now.toString().toStdString();
+        EXPECT_EQ(LogLinesWith("A loja listou menos pedidos").size(), pass.LogLines);
     }
 }
 
