@@ -49,8 +49,9 @@ int TotalPages(const THttpResponse& response)
 TOrderPage ListagemPedido(TShopSession& session, const TOrderFilter& filter, int next)
 {
     const int number = std::max(next, 1);
+    // The shop leaves out an order of the very second that it is given.
     const QString after =
-        filter.Since.isValid() ? "after=" + filter.Since.toString(Qt::ISODate) + "T00:00:00&" : QString();
+        filter.Since.isValid() ? "after=" + filter.Since.addDays(-1).toString(Qt::ISODate) + "T23:59:59&" : QString();
     const QString status = OptionalParameter("status", filter.Status.toLower());
     // A shop may take a third of a second for each order in a list, and longer for one with all its fields.
     const QString fields = QString(TItemDTO::JsonKeys).remove(' ');

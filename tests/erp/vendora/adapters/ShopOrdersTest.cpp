@@ -32,7 +32,7 @@ const TShopCase Shops[] = {
      10,
      "ck_1cs_2 ",
      "Basic " + QByteArray("ck_1:cs_2").toBase64(),
-     {"GET /orders?after=2024-03-01T00:00:00&_fields=id,total,discount_total,status,date_created&per_page=25&page=1",
+     {"GET /orders?after=2024-02-29T23:59:59&_fields=id,total,discount_total,status,date_created&per_page=25&page=1",
       "GET /orders/7001"},
      "Tocar a campainha\rTipo de pagamento Pix",
      "< 200\nx-wp-totalpages: 7\n\n[]",
