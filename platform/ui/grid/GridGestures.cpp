@@ -78,7 +78,9 @@ void TGridGestures::Press(const QMouseEvent& event)
     }
 
     const TCell former = CurrentCell();
-    const bool onCell = FView.indexAt(event.pos()).isValid();
+    const QModelIndex pressed = FView.indexAt(event.pos());
+    const QPoint inCell = event.pos() - FView.visualRect(pressed).topLeft();
+    const bool onCell = pressed.isValid();
     const bool hadSelection = !FView.GetSelection().IsEmpty();
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     if (!GoToCell(cell))
@@ -99,8 +101,10 @@ void TGridGestures::Press(const QMouseEvent& event)
         FAnchor = former;
     SelectFromAnchor();
     FDrag = TDrag::Selection;
+    FPressedAt = event.pos();
+    // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.
     if (onCell && event.modifiers() == Qt::NoModifier)
-        FClick = {event.pos(), former == CurrentCell()};
+        FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former == CurrentCell()};
 }
 
 /// A menu is to act on the selection, if it is opened there.
@@ -136,7 +140,7 @@ void TGridGestures::Drag(QPoint position)
     // The press may have scrolled a cell that was cut off from under the mouse: that is no drag yet.
     constexpr int Jitter = 4;
     const TCell cell = CellNear(position);
-    if (cell == CurrentCell() || (FClick && (position - FClick->Position).manhattanLength() < Jitter))
+    if (cell == CurrentCell() || (FClick && (position - FPressedAt).manhattanLength() < Jitter))
         return;
     FClick.reset();
     FDrag = TDrag::None; // stays so after a failure, which is not to be repeated at every move

@@ -44,6 +44,7 @@ private:
     /// Where the selection began; it reaches from there to the current cell.
     TCell FAnchor;
     bool FWholeRows = false;
+    QPoint FPressedAt;
     QPoint FMousePosition;
     int FSizedRowTop = 0;
     /// From a plain press until the mouse leaves the cell.

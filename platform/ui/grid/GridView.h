@@ -28,7 +28,7 @@ public:
 
 /// A plain click, which has made its cell the current one.
 struct TCellClick {
-    /// In the viewport.
+    /// In the viewport, with the cell where the click has scrolled it.
     QPoint Position;
     bool WasCurrent = false;
 };

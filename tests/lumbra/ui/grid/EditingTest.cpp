@@ -327,6 +327,25 @@ TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
     EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00.000"));
 }
 
+TEST(GridEditing, AClickThatScrollsItsCellHitsWhatItWasAimedAt)
+{
+    TTestDatabase db("create table t(a text, ok boolean); insert into t values ('x', 0)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const int width = grid.View.CellRect(0, 1).width();
+    grid.resize(grid.width() - grid.View.viewport()->width() + grid.View.CellRect(0, 1).right() - width / 4, 400);
+    ProcessEvents();
+    // Beside the box, which then comes to lie under the mouse, and on it.
+    for (const auto& [place, stored] : {std::pair(width / 4, "0"), std::pair(width / 2, "1")}) {
+        grid.Press(Qt::Key_Home);
+        const QRect cell = grid.View.CellRect(0, 1);
+        ASSERT_GT(cell.right(), grid.View.viewport()->width());
+        QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, {cell.left() + place, cell.center().y()});
+        table.CheckBrowseMode();
+        EXPECT_THAT(db.Shell("select ok from t"), ElementsAre(stored));
+    }
+}
+
 TEST(GridEditing, ReadOnlyForbidsEverythingAtOnce)
 {
     TTestDatabase db(NumberedTable(1));
