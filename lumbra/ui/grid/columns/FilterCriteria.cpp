@@ -19,15 +19,17 @@ QString FilterName(const QString& name)
     return isWord || !IsPlainIdentifier(name) ? QuoteName(name) : name;
 }
 
-/// Reads the number as a cell does, and else with the ".", which is how SQL and many documents write it.
+/// Reads the number as a cell does, and else with the ".", which is how SQL and many documents write it. Other programs
+/// leave 1.234,56 as a text in a column of numbers, where it is found as well.
 TCondition NumberCondition(const QString& name, const QString& text)
 {
     const QVariant own = ReadNumber(text, TFormatSettings::OfUser());
     const QVariant number = VarIsNull(own) ? ReadNumber(text, {}) : own;
     if (VarIsNull(number))
         return std::nullopt;
-    return Format("(%s = %s)", name,
-                  VarType(number) == TVarType::Float ? FloatToStr(number.toDouble()) : number.toString());
+    const QString value = VarType(number) == TVarType::Float ? FloatToStr(number.toDouble()) : number.toString();
+    return value == text ? Format("(%s = %s)", name, value)
+                         : Format("(%s = %s OR %s LIKE %s)", name, value, name, QuotedStr(text));
 }
 
 TCondition BooleanCondition(const QString& name, const QString& text)

@@ -268,7 +268,7 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     TTestDatabase db("create table t(id integer, amount real); insert into t values (1, 1234.56), (2, 1500), (3, 89.9),"
-                     "(4, 1.5), (1500, -1234.56)");
+                     "(4, 1.5), (1500, -1234.56), (6, '9.876,50')");
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     const struct {
@@ -277,10 +277,10 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
         const char* Text;
         QStringList Ids;
     } cases[] = {
-        {"pt_BR", 1, "1.234,56", {"1"}}, {"pt_BR", 1, "1234,56", {"1"}}, {"pt_BR", 1, "1.500", {"2"}},
-        {"pt_BR", 1, "89.9", {"3"}},     {"pt_BR", 1, "89,9", {"3"}},    {"pt_BR", 1, "1.5", {"4"}},
-        {"pt_BR", 0, "1.500", {"1500"}}, {"en_US", 1, "1,500", {"2"}},   {"en_US", 1, "-1,234.56", {"1500"}},
-        {"en_US", 1, "1.500", {"4"}},
+        {"pt_BR", 1, "1.234,56", {"1"}}, {"pt_BR", 1, "1234,56", {"1"}},  {"pt_BR", 1, "1.500", {"2"}},
+        {"pt_BR", 1, "89.9", {"3"}},     {"pt_BR", 1, "89,9", {"3"}},     {"pt_BR", 1, "1.5", {"4"}},
+        {"pt_BR", 0, "1.500", {"1500"}}, {"en_US", 1, "1,500", {"2"}},    {"en_US", 1, "-1,234.56", {"1500"}},
+        {"en_US", 1, "1.500", {"4"}},    {"pt_BR", 1, "9.876,50", {"6"}},
     };
     for (const auto& entry : cases) {
         QLocale::setDefault(QLocale(entry.Locale));
