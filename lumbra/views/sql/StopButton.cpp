@@ -32,7 +32,7 @@ void TStopButton::QueryProgress()
     if (!FNextBreath.hasExpired())
         return;
     if (FUntilStoppable.hasExpired() && !GetEnabled()) {
-        // With the focus it can be pressed from the keyboard too.
+        // With the focus it gets Esc.
         FFormerFocus = window()->focusWidget();
         setEnabled(true);
         setFocus();
@@ -51,10 +51,9 @@ void TStopButton::QueryStopped()
 
 void TStopButton::keyPressEvent(QKeyEvent* event)
 {
+    // The focus came unasked: a blank or Enter of somebody who goes on typing the script must not stop it.
     if (event->key() == Qt::Key_Escape)
         click();
-    else
-        TZentButton::keyPressEvent(event);
 }
 
 void TStopButton::ConfirmStop(QObject*)

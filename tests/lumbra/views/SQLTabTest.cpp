@@ -36,6 +36,9 @@ struct SQLTab : testing::Test {
             if (!button.isEnabled() || !isTime(*Program.Main().CurrentDatabase()))
                 return;
             timer.stop();
+            // Who goes on typing reaches the button too.
+            QTest::keyClick(&button, Qt::Key_Space);
+            EXPECT_TRUE(user.Texts().isEmpty());
             QTest::mouseClick(&button, Qt::LeftButton);
         });
         timer.start(1);
