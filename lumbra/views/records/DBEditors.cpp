@@ -18,6 +18,7 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QTextBlock>
 
 /// The most characters that follow each other without one of the breaks.
 static qsizetype LongestRun(QStringView text, QStringView breaks)
@@ -69,15 +70,17 @@ protected:
     void focusOutEvent(QFocusEvent* event) override
     {
         TZentRichEdit::focusOutEvent(event);
-        if (!HasOneLine() || event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
-            return;
-        QTextCursor caret = textCursor();
-        caret.clearSelection();
-        setTextCursor(caret);
+        // Selects nothing, and shows a long text from its start again.
+        if (HasOneLine() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+            moveCursor(QTextCursor::Start);
     }
 
 private:
-    bool HasOneLine() const { return document()->blockCount() == 1; }
+    /// A line break behind the only line is nothing to keep: nobody sees it.
+    bool HasOneLine() const
+    {
+        return document()->blockCount() <= 2 && document()->firstBlock().next().text().isEmpty();
+    }
 };
 
 } // namespace

@@ -414,7 +414,7 @@ TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
 TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
 {
     Open("create table t(n integer, name varchar(50), note varchar(50), both varchar(50), pasted varchar(50));"
-         "insert into t values (1, 'old', 'kept', 'one' || char(10) || 'two', '')");
+         "insert into t values (1, 'old' || char(10), 'kept', 'one' || char(10) || 'two', '')");
     const TDialogDriver user({[](QDialog& form) {
         // Only the active window's controls hear that the focus has come.
         form.activateWindow();
