@@ -208,7 +208,11 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
         throw;
     }
     if (closed) {
-        ReopenDatabase(newDatabase);
+        try {
+            ReopenDatabase(newDatabase);
+        } catch (const EFirebirdError& failure) {
+            complaints << failure.Message();
+        }
         throw EIndexesMissing(newDatabase, complaints);
     }
 }

@@ -9,7 +9,7 @@
 class QIODevice;
 
 /// A restored database has all its rows, but lacks indexes, mostly because some rows contradict them. It stays, open to
-/// everybody.
+/// everybody unless the last reason says that it could not be opened.
 class EIndexesMissing : public EFirebirdError {
 public:
     EIndexesMissing(const QString& database, const QStringList& reasons)

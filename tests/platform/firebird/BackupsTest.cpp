@@ -96,6 +96,13 @@ TEST_F(FirebirdServices, ARestoreThatLacksIndexesSaysWhichAndLeavesTheDatabaseOp
         EXPECT_TRUE(message.contains(QString(part))) << part << " is not in " << message;
     const auto client = Firebird.Connect(NewPath);
     EXPECT_TRUE(Firebird.Dump(NewPath) == Firebird.Dump(Path));
+
+    const auto hide = [this](const QString& line) {
+        if (line.contains("not online"))
+            QFile::rename(Firebird.Path("OTHER.FDB"), Firebird.Path("HIDDEN.FDB"));
+    };
+    const auto restoreAndHide = [&] { Restore(Backup(), Firebird.Path("OTHER.FDB"), hide); };
+    EXPECT_TRUE(RaisedMessage<EIndexesMissing>(restoreAndHide).contains("Cannot reopen"));
 }
 
 TEST_F(FirebirdServices, ARestoreNeverTouchesAnExistingDatabase)
