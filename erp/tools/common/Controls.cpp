@@ -189,22 +189,16 @@ void TEditField::focusInEvent(QFocusEvent* event)
     QLineEdit::focusInEvent(event);
     if (IsBorrowing(*event))
         return;
-    FIsUntouched = minimumWidth() == maximumWidth();
+    FSelectsAtClick = minimumWidth() == maximumWidth();
     // Behind a full mask or number Qt drops each key, and in front of it the old digits would stay.
-    if (FIsUntouched)
+    if (FSelectsAtClick)
         selectAll();
-}
-
-void TEditField::keyPressEvent(QKeyEvent* event)
-{
-    FIsUntouched = false;
-    QLineEdit::keyPressEvent(event);
 }
 
 void TEditField::mouseReleaseEvent(QMouseEvent* event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(FIsUntouched, false) && !hasSelectedText())
+    if (std::exchange(FSelectsAtClick, false) && !hasSelectedText())
         selectAll();
 }
 

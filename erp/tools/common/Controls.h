@@ -61,10 +61,9 @@ public:
 protected:
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
-    /// Since the user has entered it there was neither a key nor a click.
-    bool FIsUntouched = false;
+    /// Until the first click since the user has entered it, whatever was typed before.
+    bool FSelectsAtClick = false;
 };

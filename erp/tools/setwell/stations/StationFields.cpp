@@ -6,6 +6,19 @@
 #include <QComboBox>
 #include <QScopedValueRollback>
 
+namespace {
+
+/// Digits that are selected are about to be typed anew, also after a dialog has changed another field.
+void ShowDigits(QLineEdit& field, const QString& text)
+{
+    const bool selected = field.hasSelectedText();
+    field.setText(text);
+    if (selected)
+        field.selectAll();
+}
+
+} // namespace
+
 template <class TControl, class TSignal>
 TControl* TStationFields::Bind(TControl* control, TSignal changed, THandler show, THandler take)
 {
@@ -32,7 +45,7 @@ TEditField* TStationFields::Contract()
     auto* field = (new TEditField)->WithWidth(9);
     field->setInputMask("9999/9999; ");
     return Bind(
-        field, &QLineEdit::textChanged, [=, this] { field->setText(FEstacao.Contrato); },
+        field, &QLineEdit::textChanged, [=, this] { ShowDigits(*field, FEstacao.Contrato); },
         [=, this] { FEstacao.Contrato = field->text().remove('/'); });
 }
 
@@ -48,7 +61,7 @@ TEditField* TStationFields::Number(int TModelEstacao::*member, int digits, int w
 {
     auto* field = (new TEditField)->ForDigits(digits);
     return Bind(
-        field, &QLineEdit::textChanged, [=, this] { field->setText(QString::number(FEstacao.*member)); },
+        field, &QLineEdit::textChanged, [=, this] { ShowDigits(*field, QString::number(FEstacao.*member)); },
         [=, this] { FEstacao.*member = field->text().isEmpty() ? whenEmpty : field->text().toInt(); });
 }
 

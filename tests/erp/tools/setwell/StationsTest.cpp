@@ -184,9 +184,13 @@ TEST_F(Stations, ClosingTheWindowAsksBeforeItDropsAnEdit)
     EXPECT_TRUE(Window().close());
 }
 
-TEST_F(Stations, WhatIsTypedAfterAClickReplacesDigitsThatAreProposed)
+TEST_F(Stations, WhatIsTypedReplacesDigitsThatAreProposed)
 {
+    const TDialogDriver user({Choosing(Home.Settings().GetHome())});
     Press(Qt::Key_F2);
+    ClickNamed(Window(), "Escolher o diretório de backup");
+    QTest::keyClicks(Window().focusWidget(), "12352019");
+    EXPECT_EQ(Control<QLineEdit>(Window(), "Contrato").text(), "1235/2019");
     for (const auto& [name, typed, text] :
          {std::tuple("Contrato", "12342019", "1234/2019"), {"Porta", "3051", "3051"}}) {
         auto& field = Control<QLineEdit>(Window(), name);
