@@ -58,6 +58,8 @@ struct TModelEstacao {
     int IntegradorMalote = 0; ///< rows in one batch of tallyrun
     QString DEPS = {};        ///< switch of gaugeline
 
+    bool operator==(const TModelEstacao&) const = default;
+
     TChaveEstacao Chave() const { return {Contrato, Filial, Plataforma}; }
     QString ToString() const;
 

@@ -139,8 +139,9 @@ void TFrmPrincipal::DoShow()
 
 bool TFrmPrincipal::CloseQuery()
 {
-    return TToolForm::CloseQuery() &&
-           (FState == TEditState::Browse || Confirm("Deseja cancelar as alterações e sair?"));
+    const bool hasChanges =
+        FSchedules->IsEditing() || FTimers->IsEditing() || (FState != TEditState::Browse && FTabs->Get() != FInicial);
+    return TToolForm::CloseQuery() && (!hasChanges || Confirm("Deseja cancelar as alterações e sair?"));
 }
 
 void TFrmPrincipal::FinishStart()
@@ -186,6 +187,7 @@ void TFrmPrincipal::ShowCurrent()
 void TFrmPrincipal::BeginEditing(const TModelEstacao& estacao, const std::optional<TModelEstacao>& gravada)
 {
     FGravada = gravada;
+    FInicial = estacao;
     FState = gravada ? TEditState::Edit : TEditState::Insert;
     FTabs->Show(estacao, FState);
     UpdateControls();

@@ -54,6 +54,8 @@ private:
     TEditState FState = TEditState::Browse;
     /// The station that is being edited, as it is stored; empty for a new one.
     std::optional<TModelEstacao> FGravada;
+    /// As the editor showed it first.
+    TModelEstacao FInicial;
     TListGrid<TModelEstacao>* FGrid;
     TSchedulePage* FSchedules;
     TTimerPage* FTimers;

@@ -175,10 +175,12 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
     EXPECT_TRUE(QFileInfo(sound + "/fragmento").isDir());
 }
 
-TEST_F(Stations, ClosingTheWindowAsksBeforeItDropsAnEdit)
+TEST_F(Stations, ClosingTheWindowAsksOnlyBeforeItDropsAnEdit)
 {
     AddStation();
     Press(Qt::Key_F3);
+    EXPECT_TRUE(Window().close());
+    ChooseItem(Window(), "Partes de", "16");
     const TDialogDriver user({Reading("cancelar as alterações", "Não"), Reading("cancelar as alterações", "Sim")});
     EXPECT_FALSE(Window().close());
     EXPECT_TRUE(Window().close());
@@ -235,7 +237,7 @@ TEST_F(Stations, ClosingTheWindowEndsACallThatHangs)
     QTimer closing;
     QObject::connect(&closing, &QTimer::timeout, [&] { Held&& window.close(); });
     closing.start(10);
-    const TDialogDriver user({Reading("desativar", "Sim"), Reading("cancelar as alterações", "Sim")});
+    const TDialogDriver user({Reading("desativar", "Sim")});
     DoubleClick(Control<QTableView>(window), 0, "Contrato");
     Held = false;
     EXPECT_TRUE(WaitUntil([&] { return !window.isVisible(); }));
