@@ -134,7 +134,7 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
         if (FSettings && !VarIsNull(value))
-            AssignText(*pair.Dest, value.toString(), *FSettings);
+            AssignText(*pair.Dest, value.toString(), SettingsOf(value.toString()));
         else if (statement && stored && pair.IsSameKind)
             statement->SetActualValue(*pair.Dest, *stored);
         else if (statement && !pair.IsSameKind && (stored || !VarIsNull(value)))
@@ -146,6 +146,13 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         else
             pair.Dest->SetAsVariant(value);
     }
+}
+
+/// Where people group thousands with a blank, 1 234,5 may stand beside the 8.336.817 of somebody else.
+TFormatSettings TImportedRows::SettingsOf(const QString& text) const
+{
+    const TFormatSettings grouped{FSettings->DecimalSeparator, TFormatSettings::OfUser().ThousandSeparator};
+    return grouped.ThousandSeparator.isSpace() && TryStrToFloatGrouped(text, grouped) ? grouped : *FSettings;
 }
 
 /// Numbers and bytes stay what they are where the column can hold them. All else means there what its text does.

@@ -41,6 +41,7 @@ private:
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
+    TFormatSettings SettingsOf(const QString& text) const;
     void ConvertValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
                       TDLSQLDataSet& statement) const;
 

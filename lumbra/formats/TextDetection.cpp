@@ -43,6 +43,9 @@ TSplit TryDelimiter(const TBuffer& sample, QChar delimiter)
 /// A value proves the separator with which alone it is a number: +1 for ".", -1 for ",".
 int DecimalEvidence(const QString& text, QChar thousandsBesideComma)
 {
+    // 600 123 456 is a number in both ways, but only where a blank groups thousands.
+    if (!text.contains(u'.') && !text.contains(u','))
+        return 0;
     return int(TryStrToFloatGrouped(text, {u'.', u','}).has_value()) -
            int(TryStrToFloatGrouped(text, {u',', thousandsBesideComma}).has_value());
 }

@@ -27,15 +27,24 @@ bool IsGrouped(QStringView text, QChar separator)
            std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
 }
 
-/// The no-break space that groups thousands in French and Polish is on no keyboard.
-bool HasTypedBlanks(QStringView text, const TFormatSettings& settings)
+/// Also the no-break ones.
+bool IsBlank(QChar c)
 {
-    return settings.ThousandSeparator.isSpace() && settings.ThousandSeparator != u' ' && text.contains(u' ');
+    return c.category() == QChar::Separator_Space;
+}
+
+/// The no-break space that groups thousands in French and Polish is on no keyboard, and spreadsheets differ in theirs.
+bool HasOtherBlanks(QStringView text, const TFormatSettings& settings)
+{
+    return IsBlank(settings.ThousandSeparator) &&
+           std::ranges::any_of(text, [&](QChar c) { return c != settings.ThousandSeparator && IsBlank(c); });
 }
 
 QString WithOwnBlanks(QStringView text, const TFormatSettings& settings)
 {
-    return text.trimmed().toString().replace(u' ', settings.ThousandSeparator);
+    QString result = text.trimmed().toString();
+    std::ranges::replace_if(result, IsBlank, settings.ThousandSeparator);
+    return result;
 }
 
 QString WithoutGrouping(QStringView text, const TFormatSettings& settings)
@@ -65,7 +74,7 @@ std::optional<qint64> TryStrToInt64Grouped(QStringView text, const TFormatSettin
 {
     if (const auto value = TryStrToInt64(text))
         return value;
-    if (HasTypedBlanks(text, settings))
+    if (HasOtherBlanks(text, settings))
         return TryStrToInt64Grouped(WithOwnBlanks(text, settings), settings);
     if (!IsGrouped(text, settings.ThousandSeparator))
         return std::nullopt;
@@ -76,7 +85,7 @@ std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettin
 {
     if (const auto value = TryStrToLocalFloat(text, settings))
         return value;
-    if (HasTypedBlanks(text, settings))
+    if (HasOtherBlanks(text, settings))
         return TryStrToFloatGrouped(WithOwnBlanks(text, settings), settings);
     const qsizetype point = text.indexOf(settings.DecimalSeparator);
     const QStringView whole = point < 0 ? text : text.first(point);

@@ -195,6 +195,22 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
     }
 }
 
+TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const std::pair<const char*, const char*> numbers[] = {{"1 234,5", "1234.5"},
+                                                           {"1\u00A0234,5", "1234.5"},
+                                                           {"1\u202F234,5", "1234.5"},
+                                                           {"8.336.817", "8336817.0"},
+                                                           {"12 05 2026", "-"}};
+    TUser user("real");
+    for (const char* locale : {"fr_FR", "pl_PL"}) {
+        QLocale::setDefault(QLocale(locale));
+        for (const auto& [text, stored] : numbers)
+            EXPECT_EQ(user.Enter(&TUser::Paste, text), stored) << locale << ": " << text;
+    }
+}
+
 TEST(EnteredValues, OfThreeFormsMeanTheSameInEveryColumnWhereCellsAreSet)
 {
     const std::pair<const char*, const char*> forms[] = {

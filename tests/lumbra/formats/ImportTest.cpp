@@ -88,6 +88,7 @@ TEST(TextDetection, OpenNumbersAreReadAsTheUsersSpreadsheetsWriteThem)
     const std::tuple<const char*, QByteArray, char16_t> cases[] = {
         {"fr_FR", "ville\tlat\tlon\nParis\t48.857\t2.352", u'.'},
         {"pl_PL", "lat\n52.229", u'.'},
+        {"pl_PL", "miasto\ttelefon\tlat\nWarszawa\t600 123 456\t52.229", u'.'},
         {"fr_FR", "Stadt\tEinwohner\tHunde\nNew York\t8.336.817\t48.857", u','},
         {"fr_FR", "le\tprix\tkilos\n12.05\t12,50\t1.250", u','},
         {"fr_FR", "kilos\n1,250", u','},
