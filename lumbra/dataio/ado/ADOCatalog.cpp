@@ -105,17 +105,22 @@ QList<TADOItem> ListADOTables(const TOdbcConnectionRef& connection)
     const QString database = connection->GetDatabaseName();
     TOdbcRecordset rows(connection);
     rows.OpenTables();
-    QList<TADOItem> tables;
+    std::map<QString, QList<TADOItem>> catalogs;
     while (rows.Fetch()) {
-        // The server may have the name in other letter case than the connection.
-        const QString catalog = TextOf(rows, CatalogColumn);
-        if (!catalog.isEmpty() && catalog.compare(database, Qt::CaseInsensitive) != 0)
-            continue;
+        QList<TADOItem>& tables = catalogs[TextOf(rows, CatalogColumn)];
         const TQualifiedName name = TableNameOf(rows);
         if (const QString type = TextOf(rows, TableTypeColumn); type == u"TABLE" || type == u"SYSTEM TABLE")
             tables.append({name, type != u"TABLE"});
     }
-    return tables;
+    // The server may have the name in other letter case than the connection, or two that differ only in that.
+    const auto letterCase = catalogs.contains(database) ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    // The only catalog is the connection's, whatever a driver for files calls it.
+    const bool hasOthers = catalogs.size() > 1 && !database.isEmpty();
+    QList<TADOItem> own;
+    for (const auto& [catalog, tables] : catalogs)
+        if (!hasOthers || catalog.isEmpty() || catalog.compare(database, letterCase) == 0)
+            own.append(tables);
+    return own;
 }
 
 QList<TQualifiedName> ListPartialIndexes(const TOdbcConnectionRef& connection)
