@@ -1,5 +1,6 @@
 #include "lumbra/dataio/ado/ADOCatalog.h"
 
+#include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
 #include <map>
@@ -120,6 +121,8 @@ QList<TADOItem> ListADOTables(const TOdbcConnectionRef& connection)
     for (const auto& [catalog, tables] : catalogs)
         if (!hasOthers || catalog.isEmpty() || catalog.compare(database, letterCase) == 0)
             own.append(tables);
+    if (hasOthers && own.isEmpty())
+        throw EADOError(Localize("The database \"%s\" has no tables. Choose another one in the connection.", database));
     return own;
 }
 
