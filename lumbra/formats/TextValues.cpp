@@ -75,7 +75,10 @@ QVariant StoredValueOf(const TField& field, const QString& text, const TFormatSe
             return QByteArray("");
         return VarIsNull(former) ? QVariant() : ValueForText(text, former);
     }
-    const QVariant number = field.IsNumber() || type == ftBoolean ? ReadNumber(text, settings) : QVariant();
+    QVariant number = field.IsNumber() || type == ftBoolean ? ReadNumber(text, settings) : QVariant();
+    // As a text, a boolean field would make 1 of 12.05.
+    if (const std::optional<double> plain = TryStrToFloat(text); type == ftBoolean && VarIsNull(number) && plain)
+        number = *plain;
     // A column for whole numbers would keep only the first digits of a longer one.
     if (type == ftLargeint && VarType(number) == TVarType::Float && std::abs(number.toDouble()) >= 0x1p63)
         return {};

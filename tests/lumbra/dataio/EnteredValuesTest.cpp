@@ -193,6 +193,7 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
             EXPECT_EQ(user.Enter(way, text), stored) << text;
         EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
+    EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
 }
 
 TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
