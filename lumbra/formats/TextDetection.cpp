@@ -40,11 +40,21 @@ TSplit TryDelimiter(const TBuffer& sample, QChar delimiter)
     return *fewest >= *most / 2 ? TSplit{*fewest, *most} : TSplit();
 }
 
+/// 192.168.100.101 also has the form of a grouped number.
+bool IsNetworkAddress(const QString& text)
+{
+    constexpr int MostOfAByte = 255;
+    const QList<QStringView> parts = QStringView(text).split(u'.');
+    return parts.size() == 4 && !text.contains(u',') &&
+           std::ranges::all_of(parts, [](QStringView part) { return part.toInt() <= MostOfAByte; });
+}
+
 /// A value proves the separator with which alone it is a number: +1 for ".", -1 for ",".
 int DecimalEvidence(const QString& text, QChar thousandsBesideComma)
 {
     // 600 123 456 is a number in both ways, but only where a blank groups thousands.
-    if (!text.contains(u'.') && !text.contains(u','))
+    const bool hasSeparator = text.contains(u'.') || text.contains(u',');
+    if (!hasSeparator || IsNetworkAddress(text))
         return 0;
     return int(TryStrToFloatGrouped(text, {u'.', u','}).has_value()) -
            int(TryStrToFloatGrouped(text, {u',', thousandsBesideComma}).has_value());

@@ -95,6 +95,7 @@ TEST(TextDetection, OpenNumbersAreReadAsTheUsersSpreadsheetsWriteThem)
         {"de_AT", "Ort\tEinwohner\nEnns\t11.889", u','},
         {"de_DE", "Artikel,kg\nMehl,\"1,250\"\nZucker,\"0,5\"", u','},
         {"fr_FR", "article,prix\nfarine,\"1.250,75\"", u','},
+        {"en_US", "host\tseconds\n192.168.100.101\t12.345", u'.'},
         {"en_US", "Artikel,kg\nMehl,\"1,250\"\nZucker,\"0,5\"", u'.'},
         {"de_DE", "rooms,size\n\"3,4\",1.250", u'.'},
         {"de_DE", "rooms,people\n\"3,4\",\"8,336,817\"\n\"1,2\",\"211,569\"", u'.'},
