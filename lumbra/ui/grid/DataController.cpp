@@ -84,7 +84,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
     if (state == dsInsert && !wasInserting)
-        LeaveNumberColumns();
+        GoToTypedColumn();
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -114,16 +114,19 @@ void TZentGridDBDataController::DataSetChanged()
     OnDataSetChanged();
 }
 
-/// SQLite numbers a new row itself, so what is typed first is meant for the column beside the number.
-void TZentGridDBDataController::LeaveNumberColumns()
+/// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and
+/// SQLite gives the row id itself.
+void TZentGridDBDataController::GoToTypedColumn()
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(GetOpenDataSet());
-    const auto isNumber = [&](const TField* field) {
-        return field && (TDLRecData::IsRowIndexField(*field) || rows->IsRowIDField(*field));
+    const auto takesNoText = [&](const TField* field) {
+        return field && (field->GetReadOnly() || (rows && rows->IsRowIDField(*field)));
     };
-    while (rows && isNumber(Model.GetField(View.GetCurrentColumn())) &&
-           View.GetCurrentColumn() + 1 < View.ColumnCount())
-        View.SetCurrentColumn(View.GetCurrentColumn() + 1);
+    int column = View.GetCurrentColumn();
+    while (takesNoText(Model.GetField(column)))
+        ++column;
+    if (column < View.ColumnCount())
+        View.SetCurrentColumn(column);
 }
 
 /// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.

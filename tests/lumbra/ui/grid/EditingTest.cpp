@@ -281,6 +281,7 @@ TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
 {
     const std::pair<const char*, QStringList> cases[] = {
         {"create table t(code text, name text)", {"1|777|Salt", "2|778|Rice"}},
+        {"create table t(label as (code || '!'), code text, name text)", {"1|777!|777|Salt", "2|778!|778|Rice"}},
         {"create table t(id integer primary key, name text)", {"777|777|Salt", "778|778|Rice"}}};
     for (const auto& [script, rows] : cases) {
         TTestDatabase db(script);
