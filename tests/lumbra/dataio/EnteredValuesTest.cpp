@@ -140,6 +140,8 @@ public:
 private:
     void GoToColumn()
     {
+        // On a busy machine a refresh lets events in, and the grid has its columns again only after the next ones.
+        ProcessEvents();
         const auto isColumn = [this](const TGridColumn& column) { return column.Field->GetFieldName() == FColumn; };
         Grid.View.SetCurrentColumn(std::ranges::find_if(Grid.GetColumns(), isColumn)->Index);
     }
