@@ -12,7 +12,6 @@
 #include <QBoxLayout>
 #include <QDesktopServices>
 #include <QKeyEvent>
-#include <QScopedValueRollback>
 
 TZentDBGridDX::TZentDBGridDX(QWidget* parent)
     : TControl(parent), FView(new TGridView(this)), FData(std::make_unique<TZentGridDBDataController>(*FView)),
@@ -424,10 +423,10 @@ bool TZentDBGridDX::FilterViewEvent(QEvent& event)
 /// An input method has made a text of the keys, or only of one: it may pass on a blank for a check box in this way.
 void TZentDBGridDX::TextComposed(const QString& text)
 {
-    // When the focus goes to the cell's editor, some send again what they have shown until now.
-    if (FTextComposed)
+    // A click elsewhere makes some give up what is unfinished, like an accent without its letter. The rows have not
+    // shown it, so it must not replace the value of a cell.
+    if (QGuiApplication::mouseButtons())
         return;
-    const QScopedValueRollback composed(FTextComposed, true);
     if (text.size() == 1)
         KeyPressed({QEvent::KeyPress, text.front().toUpper().unicode(), Qt::NoModifier, text});
     else if (!text.isEmpty())

@@ -244,5 +244,4 @@ private:
     bool FShowHyperlinks = false;
     bool FShowCalculator = false;
     bool FImmediateEditor = true;
-    bool FTextComposed = false;
 };

@@ -4,6 +4,7 @@
 #include "platform/rtl/Guard.h"
 
 #include <QApplication>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 
@@ -81,6 +82,8 @@ bool TCellEditing::Open()
     widget.installEventFilter(this);
     Place();
     widget.show();
+    // Otherwise some input methods send what they have shown until now, even an accent that was taken back.
+    QGuiApplication::inputMethod()->reset();
     widget.setFocus();
     return true;
 }

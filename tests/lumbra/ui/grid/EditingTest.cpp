@@ -28,34 +28,12 @@ protected:
     }
 };
 
-/// As some input methods do, sends what it has shown until now once more before the focus goes elsewhere.
-class TInputMethod : public QObject {
-public:
-    void Compose(const QString& text)
-    {
-        FText = text;
-        Send();
-        FText.clear();
-    }
-
-protected:
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        if (event->type() == QEvent::FocusAboutToChange && !FText.isEmpty())
-            Send();
-        return false;
-    }
-
-private:
-    void Send() const
-    {
-        QInputMethodEvent event;
-        event.setCommitString(FText);
-        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
-    }
-
-    QString FText;
-};
+void Compose(const QString& text)
+{
+    QInputMethodEvent event;
+    event.setCommitString(text);
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+}
 
 } // namespace
 
@@ -261,19 +239,23 @@ TEST(GridEditing, ATextFromAnInputMethodIsTypedToo)
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     EXPECT_TRUE(QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool());
-    TInputMethod method;
-    grid.View.installEventFilter(&method);
-    method.Compose("Á");
+    Compose("Á");
     grid.Type("gua");
     grid.Press(Qt::Key_Tab);
-    method.Compose(" ");
+    Compose(" ");
     grid.Press(Qt::Key_Tab);
-    method.Compose("😀 ok");
+    Compose("😀 ok");
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Água|1|😀 ok"));
 
+    // A click elsewhere ends what is unfinished.
+    QTest::mousePress(grid.windowHandle(), Qt::LeftButton);
+    Compose("´");
+    QTest::mouseRelease(grid.windowHandle(), Qt::LeftButton);
+    EXPECT_FALSE(table.IsEditing());
+
     grid.SetReadOnly(true);
-    method.Compose("é");
+    Compose("é");
     EXPECT_FALSE(grid.IsEditorFocused());
 }
 
