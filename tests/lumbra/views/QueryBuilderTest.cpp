@@ -57,8 +57,10 @@ protected:
     /// On the name; without a column, on the title.
     QPoint PlaceOf(int source, const QString& column = {}, int x = 40) const
     {
-        const TTableBox& box = *Diagram().Boxes().at(source);
-        return Diagram().mapFromScene(box.mapToScene(x, box.LevelOf(column)));
+        // Asking for the diagram lets events in, which may make its boxes anew.
+        const auto& diagram = Diagram();
+        const TTableBox& box = *diagram.Boxes().at(source);
+        return diagram.mapFromScene(box.mapToScene(x, box.LevelOf(column)));
     }
 
     void Click(QPoint place) const { QTest::mouseClick(Diagram().viewport(), Qt::LeftButton, {}, place); }
