@@ -50,6 +50,8 @@ TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding)
     TBytesStream stream(text);
     const TTextFormat format = TTextFormat::Detect(stream, encoding);
     FSettings = SettingsFor(format.DecimalSeparator);
+    if (const QChar usersThousands = TFormatSettings::OfUser().ThousandSeparator; usersThousands.isSpace())
+        FSettingsWithBlanks = {format.DecimalSeparator, usersThousands};
     LoadTextIntoMemDataSet(FDataSet, stream, format, TFieldTyping::Text);
 }
 
@@ -151,8 +153,7 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
 /// Where people group thousands with a blank, 1 234,5 may stand beside the 8.336.817 of somebody else.
 TFormatSettings TImportedRows::SettingsOf(const QString& text) const
 {
-    const TFormatSettings grouped{FSettings->DecimalSeparator, TFormatSettings::OfUser().ThousandSeparator};
-    return grouped.ThousandSeparator.isSpace() && TryStrToFloatGrouped(text, grouped) ? grouped : *FSettings;
+    return FSettingsWithBlanks && TryStrToFloatGrouped(text, *FSettingsWithBlanks) ? *FSettingsWithBlanks : *FSettings;
 }
 
 /// Numbers and bytes stay what they are where the column can hold them. All else means there what its text does.

@@ -52,4 +52,6 @@ private:
     QVariantList FStoredValues;
     /// Only for a text.
     std::optional<TFormatSettings> FSettings;
+    /// Only where the user groups thousands with a blank.
+    std::optional<TFormatSettings> FSettingsWithBlanks;
 };
