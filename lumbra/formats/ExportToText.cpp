@@ -104,15 +104,13 @@ void TCSVExporter::AppendBlob(QByteArrayView bytes)
 
 void TTSVExporter::BeginExport(QIODevice& stream)
 {
-    FHasTabsOrCRLF = FHasBlobs = false;
+    FHasBlobs = false;
     TTextExporter::BeginExport(stream);
 }
 
 void TTSVExporter::EndExport(QIODevice& stream)
 {
     TTextExporter::EndExport(stream);
-    if (ErrorLog && FHasTabsOrCRLF)
-        ErrorLog->append(Localize("Columns containing TAB, CR or LF characters have been saved as [INVALID_DATA]"));
     if (ErrorLog && FHasBlobs)
         ErrorLog->append(Localize("Columns containing BLOB data have been saved as [BLOB_DATA]"));
 }
@@ -124,9 +122,12 @@ QChar TTSVExporter::GetDecimalSeparator() const
 
 void TTSVExporter::AppendText(QStringView text, bool)
 {
-    const bool invalid = std::ranges::any_of(text, [](QChar c) { return c == u'\t' || c == u'\r' || c == u'\n'; });
-    FHasTabsOrCRLF |= invalid;
-    Append(invalid ? QStringView(u"[INVALID_DATA]") : text);
+    const auto needsQuotes = [](QChar c) { return c == u'\t' || c == u'\r' || c == u'\n'; };
+    // Spreadsheets read a quote as quoting only where a value begins with it.
+    if (text.startsWith(u'"') || std::ranges::any_of(text, needsQuotes))
+        Append(QuotedStr(text.toString(), u'"'));
+    else
+        Append(text);
 }
 
 void TTSVExporter::AppendBlob(QByteArrayView)

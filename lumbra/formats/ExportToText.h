@@ -45,8 +45,8 @@ protected:
     void AppendBlob(QByteArrayView bytes) override;
 };
 
-/// Tab-separated values for spreadsheets, with the user's decimal separator. The format has no quoting: what it
-/// cannot hold becomes a marker, and a warning in the error log.
+/// Tab-separated values for spreadsheets, with the user's decimal separator. Only what a spreadsheet would take apart
+/// stands in quotes. Bytes become a marker, and a warning in the error log.
 class TTSVExporter : public TTextExporter {
     Q_OBJECT
 protected:
@@ -58,6 +58,5 @@ protected:
     void AppendBlob(QByteArrayView bytes) override;
 
 private:
-    bool FHasTabsOrCRLF = false;
     bool FHasBlobs = false;
 };

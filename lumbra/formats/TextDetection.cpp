@@ -33,6 +33,9 @@ TSplit TryDelimiter(const TBuffer& sample, QChar delimiter)
         if (!values.isEmpty())
             counts.append(values.size());
     }
+    // One row of a spreadsheet. Any other delimiter may as well stand within a text.
+    if (counts.size() == 1 && delimiter == u'\t')
+        return {counts.front(), counts.front()};
     if (counts.size() < 2)
         return {};
     // The sample may end in the middle of the last record.

@@ -106,36 +106,55 @@ QString TCSVParser::ReadQuoted()
 QVariantList TTSVParser::ReadValues()
 {
     FBuffer.ReadUntil([](QChar c) { return c != u'\n'; });
-    QVariantList values;
     if (Eof())
-        return values;
-    values.reserve(FFieldCount);
-    QChar separator;
-    do {
-        std::optional<QString> lines = TryReadLines();
-        values.append(lines ? std::move(*lines) : FBuffer.ReadUntil(EndsTSVValue).toString());
-    } while (FBuffer.GetChar(separator) && separator != u'\n');
+        return {};
+    const TBuffer start = FBuffer;
+    QVariantList values;
+    // The record before tells how many values there are.
+    for (const TTabs tabs : {TTabs::InQuotedText, TTabs::InAnyQuotes, TTabs::Divide}) {
+        FBuffer = start;
+        values = ReadRecord(tabs);
+        if (values.size() == FFieldCount)
+            break;
+    }
     FFieldCount = values.size();
     return values;
 }
 
-/// Takes nothing unless the next value is several lines in quotes.
-std::optional<QString> TTSVParser::TryReadLines()
+QVariantList TTSVParser::ReadRecord(TTabs tabs)
+{
+    QVariantList values;
+    values.reserve(FFieldCount);
+    QChar separator;
+    do {
+        std::optional<QString> lines = TryReadLines(tabs);
+        values.append(lines ? std::move(*lines) : FBuffer.ReadUntil(EndsTSVValue).toString());
+    } while (FBuffer.GetChar(separator) && separator != u'\n');
+    return values;
+}
+
+/// Takes nothing unless the next value stands in quotes that it needs.
+std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
 {
     if (!FBuffer.ComesNext(u'"'))
         return std::nullopt;
     TBuffer ahead = FBuffer;
+    ahead.Skip(u'"');
+    const bool isDittoMark = ahead.ComesNext(u'\t') || ahead.ComesNext(u'\n');
+    const bool tabsDivide = tabs == TTabs::Divide || (tabs == TTabs::InQuotedText && isDittoMark);
     QString text;
-    while (ahead.Skip(u'"')) {
-        text += u'"';
-        text += ahead.ReadUntil([](QChar c) { return c == u'"' || c == u'\t'; });
+    do {
+        text += ahead.ReadUntil([tabsDivide](QChar c) { return c == u'"' || (tabsDivide && c == u'\t'); });
         if (!ahead.Skip(u'"'))
             return std::nullopt;
-    }
-    if (!text.contains(u'\n') || !ahead.ReadUntil(EndsTSVValue).isEmpty())
+        text += u'"';
+    } while (ahead.Skip(u'"'));
+    text.chop(1);
+    const bool needsQuotes = text.startsWith(u'"') || std::ranges::any_of(text, EndsTSVValue);
+    if (!needsQuotes || !ahead.ReadUntil(EndsTSVValue).isEmpty())
         return std::nullopt;
     FBuffer = std::move(ahead);
-    return text.sliced(1);
+    return text;
 }
 
 bool IsBlankRecord(const QVariantList& values)

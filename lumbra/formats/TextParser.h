@@ -71,8 +71,8 @@ private:
     QChar FDelimiter;
 };
 
-/// Knows no Null, and skips empty lines. Quotes are characters like any other, unless they enclose a whole value of
-/// several lines, which is how spreadsheets copy such a cell.
+/// Knows no Null, and skips empty lines. Quotes are characters like any other, unless they enclose a whole value that
+/// holds a line break or a TAB, or begins with a quote itself: so spreadsheets and TTSVExporter copy such a cell.
 class TTSVParser : public TTextParser {
 public:
     explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)) {}
@@ -80,7 +80,11 @@ public:
     QVariantList ReadValues() override;
 
 private:
-    std::optional<QString> TryReadLines();
+    /// Where a TAB is part of a value. Between two quotes it may also divide `"open` from `5"`, or follow a ditto mark.
+    enum class TTabs { InQuotedText, InAnyQuotes, Divide };
+
+    QVariantList ReadRecord(TTabs tabs);
+    std::optional<QString> TryReadLines(TTabs tabs);
 
     qsizetype FFieldCount = 0;
 };

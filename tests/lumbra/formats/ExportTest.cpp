@@ -1,6 +1,9 @@
 #include "lumbra/formats/ExportToJSON.h"
 #include "lumbra/formats/ExportToText.h"
+#include "lumbra/formats/TextParser.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
+
+#include <QBuffer>
 
 namespace {
 
@@ -45,9 +48,39 @@ TEST(Export, OnlyTSVFollowsTheUsersDecimalSeparator)
     QStringList warnings;
     TTSVExporter tsv;
     tsv.ErrorLog = &warnings;
-    EXPECT_EQ(Exported(tsv, table), "f\ts\r\n1,5\ta;b\r\n\ta,b\r\n1\t[BLOB_DATA]\r\n2\t[INVALID_DATA]\r\n");
-    EXPECT_THAT(warnings, ElementsAre("Columns containing TAB, CR or LF characters have been saved as [INVALID_DATA]",
-                                      "Columns containing BLOB data have been saved as [BLOB_DATA]"));
+    EXPECT_EQ(Exported(tsv, table), "f\ts\r\n1,5\ta;b\r\n\ta,b\r\n1\t[BLOB_DATA]\r\n2\t\"\t\"\r\n");
+    EXPECT_THAT(warnings, ElementsAre("Columns containing BLOB data have been saved as [BLOB_DATA]"));
+}
+
+TEST(Export, TSVQuotesOnlyWhatASpreadsheetWouldTakeApart)
+{
+    const std::pair<QString, QString> cases[] = {{"\"El Rey\" SA", "\"\"\"El Rey\"\" SA\""},
+                                                 {"\"open", "\"\"\"open\""},
+                                                 {"\"", "\"\"\"\""},
+                                                 {"\"\"", "\"\"\"\"\"\""},
+                                                 {"5\" pipe", "5\" pipe"},
+                                                 {"5\"", "5\""},
+                                                 {"", ""},
+                                                 {"a\tb", "\"a\tb\""},
+                                                 {"\tindented", "\"\tindented\""},
+                                                 {"of 5\"\n\tand 6\"", "\"of 5\"\"\n\tand 6\"\"\""},
+                                                 {"\r", "\"\r\""}};
+    TTestDatabase db("create table t(s text, n int)");
+    for (const auto& [text, written] : cases)
+        db->Execute("insert into t values (?, 7)", {text});
+    TOpenTable table(db, "t");
+    TTSVExporter exporter;
+    QBuffer stream;
+    stream.setData(Exported(exporter, table));
+    stream.open(QIODevice::ReadOnly);
+    QString expected = "s\tn\r\n";
+    TTSVParser parser(TBuffer(stream, TEncoding::UTF8()));
+    parser.ReadValues();
+    for (const auto& [text, written] : cases) {
+        expected += written + "\t7\r\n";
+        EXPECT_EQ(parser.ReadValues(), (QVariantList{QString(text).replace('\r', '\n'), "7"})) << text;
+    }
+    EXPECT_EQ(stream.data(), expected.toUtf8());
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)

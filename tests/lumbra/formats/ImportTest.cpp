@@ -41,6 +41,9 @@ TEST(TextParser, ReadsRecords)
         {u',', "\"two\r\nlines\" ,x\r\r1", {{"two\nlines", "x"}, {QVariant()}, {"1"}}},
         {u'\t', "\"a\t\n\n\tb", {{"\"a", ""}, {"", "b"}}},
         {u'\t', "\"5\"\" x\r\ny\"\t\"b\"\n\"\t\"\n\"c", {{"5\" x\ny", "\"b\""}, {"\"", "\""}, {"\"c"}}},
+        {u'\t',
+         "a\tb\n\"\t5\n\"\t6\n\"open\t5\"\n\"El Rey\" SA\t\"\"\n",
+         {{"a", "b"}, {"\"", "5"}, {"\"", "6"}, {"\"open", "5\""}, {"\"El Rey\" SA", "\"\""}}},
         {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
         {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
     for (const auto& [delimiter, text, expected] : cases) {
@@ -62,7 +65,7 @@ TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
         {"a,b\n1,2", u',', u'.'},
         {"a\tb\n1,234.5\tx,y\n1\t2", u'\t', u'.'},
         {"a|b|c\n1|2|3\n4|5|6", u'|', u','},
-        {"x\ty", 0, u','},
+        {"x\ty", u'\t', u','},
         {"name\nSmith, John\nDoe, Jane", 0, u','},
         {"e-mail\na@b\nc@d", 0, u','},
         {"start-date\tdue-date\n2026-01-02\t2026-02-03\n2026-03-04\t2026-04-05", u'\t', u','},

@@ -120,7 +120,7 @@ TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
     TShownGrid grid(table);
     grid.SelectRows({0, 2});
     grid.CopySelection("ZENT_TObject_1_Name");
-    EXPECT_EQ(ClipboardText(), "n\ts\tb\r\n\t\t[BLOB_DATA]\r\n2\t[INVALID_DATA]\t[BLOB_DATA]\r\n");
+    EXPECT_EQ(ClipboardText(), "n\ts\tb\r\n\t\t[BLOB_DATA]\r\n2\t\"a\tb\"\t[BLOB_DATA]\r\n");
     EXPECT_EQ(ClipboardCSV("CSV"), "\uFEFFn,s,b\r\n,\"\",(BLOB)\r\n2,a\tb,(BLOB)\r\n");
     EXPECT_EQ(ClipboardCSV("CSV BINARY").mid(1), "n,s,b\r\n,\"\",x'0A'\r\n2,a\tb,''\r\n");
     EXPECT_EQ(ClipboardCSV("CSV BINARY QUOTED").mid(1), "\"n\",\"s\",\"b\"\r\n,\"\",x'0A'\r\n2,\"a\tb\",''\r\n");
