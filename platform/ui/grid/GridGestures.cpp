@@ -2,6 +2,7 @@
 
 #include "platform/rtl/Guard.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 
 using namespace std::chrono_literals;
@@ -17,8 +18,7 @@ void TGridGestures::MouseEvent(const QMouseEvent& event)
     const bool left = event.button() == Qt::LeftButton;
     switch (event.type()) {
     case QEvent::MouseButtonDblClick:
-        if (left && event.modifiers() == Qt::NoModifier && FView.RowAt(event.pos().y()) == FView.GetCurrentRow() &&
-            FView.indexAt(event.pos()).isValid())
+        if (IsSecondClick(event))
             return Q_EMIT FView.CellDoubleClicked();
         [[fallthrough]];
     case QEvent::MouseButtonPress: return Press(event);
@@ -51,6 +51,14 @@ bool TGridGestures::IsOnRowEdge(QPoint position) const
            FView.RowRect(row).bottom() - position.y() < Grip;
 }
 
+/// The first click may have moved the rows: it scrolls one that was cut off, and ends an edit elsewhere. So the second
+/// one belongs to the cell that the first has made current, whatever lies under the mouse by now.
+bool TGridGestures::IsSecondClick(const QMouseEvent& event) const
+{
+    return event.button() == Qt::LeftButton && event.modifiers() == Qt::NoModifier && FPressedAt &&
+           (event.pos() - *FPressedAt).manhattanLength() <= QApplication::startDragDistance();
+}
+
 bool TGridGestures::GoToCell(TCell cell)
 {
     if (cell == CurrentCell())
@@ -66,6 +74,7 @@ void TGridGestures::Press(const QMouseEvent& event)
 {
     FDrag = TDrag::None;
     FClick.reset();
+    FPressedAt.reset();
     const TCell cell = CellNear(event.pos());
     if (!Cursor || cell.Row < 0)
         return;
@@ -101,10 +110,11 @@ void TGridGestures::Press(const QMouseEvent& event)
         FAnchor = former;
     SelectFromAnchor();
     FDrag = TDrag::Selection;
+    if (!onCell || event.modifiers() != Qt::NoModifier)
+        return;
     FPressedAt = event.pos();
     // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.
-    if (onCell && event.modifiers() == Qt::NoModifier)
-        FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former == CurrentCell()};
+    FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former == CurrentCell()};
 }
 
 /// A menu is to act on the selection, if it is opened there.
@@ -140,9 +150,10 @@ void TGridGestures::Drag(QPoint position)
     // The press may have scrolled a cell that was cut off from under the mouse: that is no drag yet.
     constexpr int Jitter = 4;
     const TCell cell = CellNear(position);
-    if (cell == CurrentCell() || (FClick && (position - FPressedAt).manhattanLength() < Jitter))
+    if (cell == CurrentCell() || (FClick && (position - *FPressedAt).manhattanLength() < Jitter))
         return;
     FClick.reset();
+    FPressedAt.reset();
     FDrag = TDrag::None; // stays so after a failure, which is not to be repeated at every move
     if (GoToCell(cell))
         SelectFromAnchor();
@@ -157,6 +168,7 @@ void TGridGestures::DragBeyondEdge()
     if (FDrag != TDrag::Selection || (y >= 0 && below < 0))
         return;
     FClick.reset();
+    FPressedAt.reset();
     Cursor->MoveBy(y < 0 ? y / FView.GetRowHeight() - 1 : below / FView.GetRowHeight() + 1);
     SelectFromAnchor();
     FScrollTimer.start();

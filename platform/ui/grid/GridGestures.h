@@ -29,6 +29,7 @@ private:
     TCell CurrentCell() const { return {FView.GetCurrentRow(), FView.GetCurrentColumn()}; }
     TCell CellNear(QPoint position) const;
     bool IsOnRowEdge(QPoint position) const;
+    bool IsSecondClick(const QMouseEvent& event) const;
     bool GoToCell(TCell cell);
     bool Move(int key, bool toEnd);
     void Press(const QMouseEvent& event);
@@ -44,7 +45,8 @@ private:
     /// Where the selection began; it reaches from there to the current cell.
     TCell FAnchor;
     bool FWholeRows = false;
-    QPoint FPressedAt;
+    /// The last press, if it was a plain one that has made its cell the current one, and no drag since.
+    std::optional<QPoint> FPressedAt;
     QPoint FMousePosition;
     int FSizedRowTop = 0;
     /// From a plain press until the mouse leaves the cell.
