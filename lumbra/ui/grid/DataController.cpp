@@ -83,8 +83,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
     const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
-    if (state == dsInsert && !wasInserting)
-        GoToTypedColumn();
+    if (state == dsInsert && !wasInserting) {
+        GoToTypedColumn(View.GetCurrentColumn());
+        FNewRowColumn = View.GetCurrentColumn();
+    }
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -114,16 +116,29 @@ void TZentGridDBDataController::DataSetChanged()
     OnDataSetChanged();
 }
 
-/// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and
-/// SQLite gives the row id itself.
-void TZentGridDBDataController::GoToTypedColumn()
+bool TZentGridDBDataController::IsRowIDColumn(int column) const
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(GetOpenDataSet());
-    const auto takesNoText = [&](const TField* field) {
-        return field && (field->GetReadOnly() || (rows && rows->IsRowIDField(*field)));
+    const TField* field = Model.GetField(column);
+    return rows && field && rows->IsRowIDField(*field);
+}
+
+void TZentGridDBDataController::CheckIsNoRowNumber() const
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    if (dataSet && dataSet->GetState() != dsInsert && IsRowIDColumn(View.GetCurrentColumn()))
+        throw EDatabaseError(Localize("This is the row's number. Type in another column, or press F2 to change it."));
+}
+
+/// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and
+/// SQLite gives the row id itself.
+void TZentGridDBDataController::GoToTypedColumn(int column)
+{
+    const auto takesNoText = [this](int index) {
+        const TField* field = Model.GetField(index);
+        return field && (field->GetReadOnly() || IsRowIDColumn(index));
     };
-    int column = View.GetCurrentColumn();
-    while (takesNoText(Model.GetField(column)))
+    while (takesNoText(column))
         ++column;
     if (column < View.ColumnCount())
         View.SetCurrentColumn(column);

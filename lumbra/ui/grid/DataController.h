@@ -39,6 +39,14 @@ public:
     TDataSet* GetWritableDataSet() const;
     /// Null for a column that does not exist.
     const TGridColumn* FindColumn(int index) const;
+    /// Its values are the numbers that SQLite gives to the rows.
+    bool IsRowIDColumn(int column) const;
+    /// Raises where a value that is typed or pasted without looking would give a stored row another number.
+    void CheckIsNoRowNumber() const;
+    /// Makes that column the current one, or the next that takes the first text of a new row.
+    void GoToTypedColumn(int column);
+    /// Where the new row that was opened last was begun.
+    int GetNewRowColumn() const { return FNewRowColumn; }
     /// Begins editing the current record, where that is allowed.
     bool Edit();
 
@@ -65,11 +73,11 @@ private:
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
-    void GoToTypedColumn();
     void Move(const std::function<void(TDataSet&)>& move);
 
     std::unique_ptr<TLink> FLink;
     TSelectionKeeper FSelection{*this};
+    int FNewRowColumn = 0;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -60,6 +60,20 @@ void PressKey(QWidget& form, Qt::Key key, Qt::KeyboardModifiers modifiers)
     QTest::keyClick(form.focusWidget() ? form.focusWidget() : &form, key, modifiers);
 }
 
+void TypeKeys(QWidget& form, const QString& keys)
+{
+    static const QHash<QChar, Qt::Key> Named{
+        {u'↵', Qt::Key_Return}, {u'⇥', Qt::Key_Tab}, {u'↓', Qt::Key_Down}, {u'⎋', Qt::Key_Escape}};
+    for (const QChar key : keys) {
+        if (!Named.contains(key)) {
+            QTest::keyClicks(form.focusWidget(), key);
+            continue;
+        }
+        PressKey(form, Named[key]);
+        ProcessEvents();
+    }
+}
+
 TDialogDriver::TStep Pressing(const QString& caption)
 {
     return [caption](QDialog& dialog) { PressButton(dialog, caption); };

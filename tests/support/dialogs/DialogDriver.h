@@ -33,6 +33,8 @@ private:
 void PressButton(QWidget& form, const QString& caption);
 /// Sends the key to the control that has the form's focus.
 void PressKey(QWidget& form, Qt::Key key, Qt::KeyboardModifiers modifiers = {});
+/// Types a text, in which ↵ ⇥ ↓ and ⎋ stand for Enter, Tab, Down and Esc, into whatever has the focus by then.
+void TypeKeys(QWidget& form, const QString& keys);
 
 TDialogDriver::TStep Pressing(const QString& caption);
 TDialogDriver::TStep Pressing(Qt::Key key);

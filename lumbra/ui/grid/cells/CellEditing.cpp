@@ -236,18 +236,50 @@ bool TCellEditing::GoToNextCell(int step)
     Commit();
     FView.SetSelection({});
     const int column = FView.GetCurrentColumn() + step;
-    if (column >= 0 && column < FView.ColumnCount()) {
-        FView.SetCurrentColumn(column);
+    if (column < 0 || column >= FView.ColumnCount())
+        return GoToNextRow(step);
+    FView.SetCurrentColumn(column);
+    return true;
+}
+
+bool TCellEditing::GoToNextRow(int step)
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
+    if (step > 0 && dataSet && dataSet->GetState() == dsInsert && !dataSet->GetModified()) {
+        FData.GoToTypedColumn(0);
         return true;
     }
     if (step > 0 && LeaveTypedRow(0))
         return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
-    if (!FData.MoveBy(step))
-        return wasEditing;
-    FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
-    return true;
+    if (FData.MoveBy(step)) {
+        FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
+        return true;
+    }
+    if (step > 0 && wasEditing && BeginRowBehindLast())
+        FData.GoToTypedColumn(0);
+    return wasEditing;
+}
+
+/// By a key that moves up or down.
+void TCellEditing::LeaveRow(const QKeyEvent& key)
+{
+    if (MayBeginRow(key) && LeaveTypedRow(FView.GetCurrentColumn()))
+        return;
+    const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    FView.HandleMoveKey(key);
+    if (wasEditing && MayBeginRow(key))
+        BeginRowBehindLast();
+}
+
+/// Whoever has corrected the last record goes on with the next one. False, and nothing happens, if a move has found
+/// one.
+bool TCellEditing::BeginRowBehindLast()
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
 }
 
 /// Stores a new row that was typed into and goes to that column of the next one, which is another new row behind the
@@ -279,7 +311,13 @@ bool TCellEditing::CancelRow()
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || !dataSet->IsEditing())
         return false;
+    const int column = FData.GetNewRowColumn();
+    const bool beginsAnew = dataSet->GetState() == dsInsert && dataSet->GetModified() &&
+                            dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     dataSet->Cancel();
+    // What is typed next is meant for a new row again, and would replace the last stored one.
+    if (beginsAnew && InsertRow(&TDataSet::Append))
+        FView.SetCurrentColumn(column);
     return true;
 }
 
@@ -305,6 +343,8 @@ bool TCellEditing::BeginTyping(QEvent& input)
     // Typing into an empty table begins its first row.
     if (FView.RowCount() == 0)
         InsertRow(&TDataSet::Append);
+    if (!FEditor && GetEditableProperties())
+        FData.CheckIsNoRowNumber();
     if (!Open())
         return false;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
@@ -317,9 +357,11 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         if (HasControl(key))
             return ClickButton();
         const TColumnProperties* properties = GetEditableProperties();
-        const bool hasEditor = properties && properties->Kind != TEditorKind::CheckBox;
+        // While a record is being typed, Enter passes over a value that is not known.
+        const bool opensEditor =
+            properties && properties->Kind != TEditorKind::CheckBox && FView.GetRowMark() == TRowMark::Current;
         // Where nothing can be edited, Enter belongs to the form's default button.
-        return FData.GetWritableDataSet() && (hasEditor ? Open() : GoToNextCell(1));
+        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoToNextCell(1));
     }
     if (AsksForDropDown(key) && Open()) {
         FEditor->DropDown();
@@ -391,8 +433,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
         Commit();
-        if (!MayBeginRow(key) || !LeaveTypedRow(FView.GetCurrentColumn()))
-            FView.HandleMoveKey(key);
+        LeaveRow(key);
         break;
     default: return false;
     }

@@ -47,7 +47,10 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
+    bool GoToNextRow(int step);
+    void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column);
+    bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);

@@ -98,6 +98,8 @@ void TColumnSizer::MeasureColumns()
         FFieldsSignature = signature;
         FWidths.Clear();
         FData.View.SetCurrentColumn(0);
+        if (FData.View.GetRowMark() == TRowMark::Inserting)
+            FData.GoToTypedColumn(0);
         FData.View.ShowCurrentRow();
     }
     if (!FAutoWidth) {

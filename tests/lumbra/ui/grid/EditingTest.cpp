@@ -184,11 +184,50 @@ TEST(GridEditing, ANewRowThatWasTypedIntoIsFollowedByAnother)
         grid.Press(Qt::Key_Up);
         grid.Type("Caroline");
         grid.Press(Qt::Key_Down);
-        EXPECT_EQ(table.GetState(), dsBrowse);
+        EXPECT_EQ(table.GetState(), dsInsert);
         EXPECT_THAT(db.Shell("select name from t where name <> 'theirs'"),
                     ElementsAre("Ann", "Ben", "Alice", "Bob", "Caroline"))
             << key;
     }
+}
+
+TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"after a correction in the last cell", "⇥9↵tack↵4↵", {"nail|1", "bolt|9", "tack|4"}},
+        {"after a correction in the last row", "hook↓ring↓", {"nail|1", "hook|2", "ring|"}},
+        {"behind a value that is not known", "↓nut↵↵tack↵4↵", {"nail|1", "bolt|2", "nut|", "tack|4"}},
+        {"behind an empty row", "↓⇥⇥nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
+        {"after a row that was given up", "↓nug⇥3⎋⎋nut↵4↵", {"nail|1", "bolt|2", "nut|4"}},
+    };
+    for (const auto& [when, keys, rows] : cases) {
+        SCOPED_TRACE(when);
+        TTestDatabase db("create table t(name text, price int); insert into t values ('nail', 1), ('bolt', 2)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(1, 0);
+        TypeKeys(grid, keys);
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+        TypeKeys(grid, "⎋");
+        EXPECT_EQ(table.GetState(), dsBrowse);
+    }
+}
+
+TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
+{
+    TTestDatabase db("create table t(phone text); insert into t values ('old')");
+    TOpenTable table(db, "t");
+    table.SetShowRowID(true);
+    RebuildDataSetFields(table, {}, TRecordNumbers::Hide);
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    grid.Type("7");
+    EXPECT_THAT(failures.Messages(),
+                ElementsAre("This is the row's number. Type in another column, or press F2 to change it."));
+    grid.Press(Qt::Key_Return);
+    TypeKeys(grid, "5↵702↵");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("5|702"));
 }
 
 TEST(GridEditing, TheWayUpWaitsForAnotherProgramsWrite)
@@ -326,6 +365,47 @@ TEST(GridEditing, AClickThatScrollsItsCellHitsWhatItWasAimedAt)
         QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, {cell.left() + place, cell.center().y()});
         table.CheckBrowseMode();
         EXPECT_THAT(db.Shell("select ok from t"), ElementsAre(stored));
+    }
+}
+
+TEST(GridEditing, ADoubleClickOpensTheCellThatItWasAimedAtHoweverTheRowsMove)
+{
+    const std::tuple<const char*, std::function<void(TShownGrid&)>, int> cases[] = {
+        {"a row that is cut off", [](TShownGrid&) {}, 0},
+        {"the row typed last",
+         [](TShownGrid& grid) {
+             grid.Press(Qt::Key_End, Qt::ControlModifier);
+             TypeKeys(grid, "↓⇥new↓");
+         },
+         -1},
+        {"a row below one that leaves the filter",
+         [](TShownGrid& grid) {
+             grid.Filter(1, "row");
+             grid.Click(1, 1);
+             grid.Type("gone");
+         },
+         -3},
+    };
+    for (const bool immediately : {true, false}) {
+        for (const auto& [what, prepare, distance] : cases) {
+            SCOPED_TRACE(what);
+            TTestDatabase db(NumberedTable(100));
+            TOpenTable table(db, "t");
+            TShownGrid grid(table);
+            grid.SetImmediateEditor(immediately);
+            grid.OnDblClick = [&](QObject*) { grid.EditCell(); };
+            const int rowHeight = grid.View.GetRowHeight();
+            grid.resize(700, 400 - grid.View.viewport()->height() % rowHeight + rowHeight / 2);
+            ProcessEvents();
+            prepare(grid);
+            const int row = grid.View.GetRowsOnShow().Last + distance;
+            const QString id = grid.Cell(row, 0);
+            const QPoint place(grid.View.CellRect(row, 1).center().x(), grid.View.RowRect(row).top() + 3);
+            QTest::mouseDClick(grid.windowHandle(), Qt::LeftButton, {}, grid.View.viewport()->mapTo(&grid, place));
+            TypeKeys(grid, "aimed↵");
+            table.CheckBrowseMode();
+            EXPECT_THAT(db.Shell("select id from t where name = 'aimed'"), ElementsAre(id));
+        }
     }
 }
 

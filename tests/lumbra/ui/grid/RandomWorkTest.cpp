@@ -96,6 +96,7 @@ private:
             const QString row = ShownRow(CurrentRow());
             const int target = std::clamp(CurrentRow() + distance, 0, FGrid.View.RowCount() - 1);
             const QString next = FGrid.Cell(target, UidColumn);
+            const bool mayBeginRow = distance == 1 && CurrentRow() == FGrid.View.RowCount() - 1;
             const int column = Below(3) == 0 ? KeyColumn : ValueColumn;
             const QString value = QString::number(column == KeyColumn ? 10 * Below(RowCount) + 1 + Below(9) : Below(3));
 
@@ -112,7 +113,7 @@ private:
             const char* name = column == KeyColumn ? "k" : "v";
             FTwin.Run(Format("update t set %s = %s where k = %s and %s = %s", name, value, row.section(u'|', 0, 0),
                              name, row.section(u'|', column, column)));
-            if (IsAmongRows(next)) {
+            if (!mayBeginRow && IsAmongRows(next)) {
                 EXPECT_EQ(FGrid.Cell(CurrentRow(), UidColumn), next) << "from " << row << " by " << distance;
             }
         }
