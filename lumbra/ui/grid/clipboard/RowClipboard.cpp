@@ -102,6 +102,15 @@ TEncoding EncodingOf(const QByteArray& csv)
     return csv.size() >= 2 && csv[1] == '\0' ? TEncoding::UTF16LE() : TEncoding::UTF8();
 }
 
+/// The lines of a cell are one in LibreOffice's plain text. Beside that it offers what spreadsheets elsewhere copy.
+QByteArray ReadClipboardText()
+{
+    if (const auto cells = GetClipboardBytes("application/x-libreoffice-tsvc"))
+        return TEncoding::UTF16LE().GetString(*cells).toUtf8();
+    // Qt knows the several ways in which programs hand out plain text.
+    return QGuiApplication::clipboard()->text().toUtf8();
+}
+
 } // namespace
 
 void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat)
@@ -136,8 +145,7 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
     const TRowFormat* format = FindBestFormat();
     if (!format)
         return nullptr;
-    // Qt knows the several ways in which programs hand out plain text.
-    const QByteArray bytes = format->Content == TContent::Text ? QGuiApplication::clipboard()->text().toUtf8()
+    const QByteArray bytes = format->Content == TContent::Text ? ReadClipboardText()
                                                                : GetClipboardBytes(format->Name).value_or(QByteArray());
     if (bytes.isEmpty())
         return nullptr;

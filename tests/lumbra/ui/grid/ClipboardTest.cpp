@@ -5,6 +5,7 @@
 #include "tests/lumbra/ui/grid/GridFixture.h"
 
 #include <QClipboard>
+#include <QMimeData>
 
 namespace {
 
@@ -150,6 +151,18 @@ TEST(GridClipboard, StoppingTheReadOfASelectionLeavesClipboardAndTableAsTheyWere
     EXPECT_EQ(ClipboardText(), "before");
     EXPECT_THROW(grid.DeleteSelectedRows(), EAbort);
     EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("20000"));
+}
+
+TEST(GridClipboard, ASheetsCellKeepsItsLinesThoughThePlainTextHasLostThem)
+{
+    TTestDatabase db("create table t(id int, s text)");
+    TOpenTable table(db, "t");
+    auto* sheet = new QMimeData;
+    sheet->setText("id\ts\n1\ttwo lines\n");
+    sheet->setData("application/x-libreoffice-tsvc", TEncoding::UTF16LE().GetBytes(u"id\ts\n1\t\"two\nlines\"\n"));
+    QGuiApplication::clipboard()->setMimeData(sheet);
+    TShownGrid(table).PasteData();
+    EXPECT_THAT(db.Shell("select id, replace(s, char(10), '/') from t"), ElementsAre("1|two/lines"));
 }
 
 TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
