@@ -14,17 +14,29 @@ bool HasOnlyDigits(QStringView text)
     return std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
 }
 
+/// Whether the user writes 1234567 as 12,34,567, which is usual in India.
+bool GroupsByTwo(QChar separator)
+{
+    const QString sample = QLocale().toString(100'000);
+    return sample.size() == 8 && sample[1] == separator && sample[4] == separator;
+}
+
 bool IsGrouped(QStringView text, QChar separator)
 {
-    constexpr qsizetype GroupSize = 3;
     text = text.trimmed();
     if (text.startsWith(u'-') || text.startsWith(u'+'))
         text = text.sliced(1);
     const QList<QStringView> groups = text.split(separator);
     const QStringView first = groups.front();
-    return !first.isEmpty() && first.size() <= GroupSize && first.front() != u'0' &&
-           std::ranges::all_of(groups, HasOnlyDigits) &&
-           std::all_of(groups.begin() + 1, groups.end(), [](QStringView group) { return group.size() == GroupSize; });
+    if (first.isEmpty() || first.front() == u'0' || !std::ranges::all_of(groups, HasOnlyDigits))
+        return false;
+    const auto second = groups.begin() + 1;
+    const auto hasSize = [](qsizetype size) { return [=](QStringView group) { return group.size() == size; }; };
+    if (first.size() <= 3 && std::all_of(second, groups.end(), hasSize(3)))
+        return true;
+    // The locale comes last: pasting asks this for each value.
+    return groups.size() > 2 && first.size() <= 2 && std::all_of(second, groups.end() - 1, hasSize(2)) &&
+           groups.back().size() == 3 && GroupsByTwo(separator);
 }
 
 /// Also the no-break ones.

@@ -1,6 +1,6 @@
 #pragma once
 
-// Numbers as people write them: with their own decimal separator, and perhaps in groups of three.
+// Numbers as people write them: with their own decimal separator, and perhaps in groups of digits.
 
 #include <QStringView>
 
@@ -15,7 +15,8 @@ struct TFormatSettings {
 
 /// Without grouping. A "." is no decimal separator unless the settings say so.
 std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings);
-/// The first group has one to three digits and no leading 0, all others have three.
+/// The first group has one to three digits and no leading 0, all others have three. Where the user's own locale writes
+/// 12,34,567, that form is taken as well.
 std::optional<qint64> TryStrToInt64Grouped(QStringView text, const TFormatSettings& settings);
 /// Groups stand only before the decimal separator.
 std::optional<double> TryStrToFloatGrouped(QStringView text, const TFormatSettings& settings);

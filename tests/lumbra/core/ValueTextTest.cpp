@@ -8,6 +8,9 @@
 #include "tests/lumbra/core/MemoryDatabase.h"
 #include "tests/support/Testing.h"
 
+#include <QLocale>
+#include <QScopeGuard>
+
 #include <cmath>
 #include <random>
 
@@ -67,6 +70,23 @@ TEST(GroupedNumbers, GroupsMustHaveThreeDigits)
     EXPECT_EQ(TryStrToInt64Grouped(u" 1 234 ", french), 1234);
     EXPECT_EQ(TryStrToFloatGrouped(u"1 234,5", french), 1234.5);
     EXPECT_EQ(TryStrToInt64Grouped(u"1 23", french), std::nullopt);
+}
+
+TEST(GroupedNumbers, GroupsOfTwoAreReadOnlyWhereTheUserWritesThem)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    QLocale::setDefault(QLocale("en_IN"));
+    const TFormatSettings indian = TFormatSettings::OfUser();
+    EXPECT_EQ(TryStrToInt64Grouped(u"9,87,654", indian), 987654);
+    EXPECT_EQ(TryStrToFloatGrouped(u"-12,34,567.50", indian), -1234567.5);
+    EXPECT_EQ(TryStrToInt64Grouped(u"1,234,567", indian), 1234567);
+    for (const QString wrong : {"1,2,345", "123,45,678", "0,12,345", "12.34.567", "1,23", "12,34,56", "1,234,56,789"})
+        EXPECT_EQ(TryStrToFloatGrouped(wrong, indian), std::nullopt) << wrong;
+    EXPECT_EQ(TryStrToInt64Grouped(u"12.34.567", {u',', u'.'}), std::nullopt);
+    for (const QString locale : {"en_US", "de_DE", "fr_FR", "pt_BR"}) {
+        QLocale::setDefault(QLocale(locale));
+        EXPECT_EQ(TryStrToInt64Grouped(u"1,23,456", {}), std::nullopt) << locale;
+    }
 }
 
 TEST(DataConversion, WrongLengthsReadAsZero)
