@@ -26,7 +26,11 @@ bool NeedsDateForm(const TField& field, const QString& text)
 QString RefusalOf(const TField& field, const QString& text)
 {
     const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
-    return NeedsDateForm(field, text) ? refusal + ". " + Localize("A date is written as 2026-12-15.") : refusal;
+    if (NeedsDateForm(field, text))
+        return refusal + ". " + Localize("A date is written as 2026-12-15.");
+    if (field.GetDataType() == ftBoolean)
+        return refusal + ". " + Localize("Yes is written as 1, no as 0.");
+    return refusal;
 }
 
 } // namespace

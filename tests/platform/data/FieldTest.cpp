@@ -55,8 +55,11 @@ TEST(Field, ReadsBackWhatWasTyped)
 TEST(Field, RefusesWhatDoesNotFitAndKeepsItsValue)
 {
     const std::pair<TFieldType, QString> cases[] = {
-        {ftInteger, "2147483648"}, {ftLargeint, "1.5"},    {ftFloat, "1x"},
-        {ftBoolean, "maybe"},      {ftDate, "2020-02-30"}, {ftGuid, "{57B7525E-9944-428E-A7B5-2C932F2035E7}x"},
+        {ftInteger, "2147483648"},
+        {ftLargeint, "1.5"},
+        {ftFloat, "1x"},
+        {ftDate, "2020-02-30"},
+        {ftGuid, "{57B7525E-9944-428E-A7B5-2C932F2035E7}x"},
     };
     for (const auto& entry : cases) {
         const TScratchField field(entry.first);
@@ -67,12 +70,22 @@ TEST(Field, RefusesWhatDoesNotFitAndKeepsItsValue)
     }
 }
 
-TEST(Field, ADateInAnotherFormIsRefusedWithTheRightOne)
+TEST(Field, AnotherFormIsRefusedWithTheRightOne)
 {
-    for (const TFieldType type : {ftDate, ftDateTime}) {
-        const TScratchField field(type);
-        EXPECT_RAISES(field->SetText("15/12/2026"), EDatabaseError,
-                      "'15/12/2026' is not a valid value for field 'F'. A date is written as 2026-12-15.");
+    const struct {
+        TFieldType Type;
+        QString Text;
+        QString RightForm;
+    } cases[] = {
+        {ftDate, "15/12/2026", "A date is written as 2026-12-15."},
+        {ftDateTime, "15/12/2026", "A date is written as 2026-12-15."},
+        {ftBoolean, "Sí", "Yes is written as 1, no as 0."},
+    };
+    for (const auto& entry : cases) {
+        const TScratchField field(entry.Type);
+        EXPECT_RAISES(field->SetText(entry.Text), EDatabaseError,
+                      "'" + entry.Text + "' is not a valid value for field 'F'. " + entry.RightForm);
+        EXPECT_TRUE(field->IsNull());
     }
 }
 
