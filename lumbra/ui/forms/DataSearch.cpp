@@ -3,6 +3,7 @@
 #include "lumbra/binding/Progress.h"
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/dataset/RecData.h"
+#include "lumbra/core/values/LetterCase.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Guard.h"
@@ -21,23 +22,45 @@ namespace {
 constexpr int PageRows = 256;
 constexpr qint64 NoEnd = std::numeric_limits<qint64>::max();
 
+/// Case folding passes over the Turkish İ and ı, which pair with i and I.
+QString WithPlainI(QString text)
+{
+    return text.replace(u'İ', u'i').replace(u'ı', u'i');
+}
+
 /// The test of one value.
 class TTextMatcher {
 public:
     explicit TTextMatcher(const TSearchOptions& options)
-        : FText(options.gsSearchText), FCase(options.gbSearchCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive),
-          FWholeWords(options.gbSearchWholeWords)
+        : FCase(options.gbSearchCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive),
+          FSpellings(SpellingsOf(options.gsSearchText)), FWholeWords(options.gbSearchWholeWords)
     {
         if (!options.gbSearchRegex)
             return;
-        FExpression.emplace(FText, QRegularExpression::UseUnicodePropertiesOption);
+        FExpression.emplace(options.gsSearchText, QRegularExpression::UseUnicodePropertiesOption);
         if (!FExpression->isValid())
             throw Exception(Localize("Invalid regular expression: %s", FExpression->errorString()));
     }
 
-    bool Matches(const QString& value) const { return (FExpression && MatchesExpression(value)) || Contains(value); }
+    bool Matches(const QString& value) const
+    {
+        if (FExpression && MatchesExpression(value))
+            return true;
+        const QString text = FCase == Qt::CaseSensitive ? value : WithPlainI(value);
+        return std::ranges::any_of(FSpellings, [&](const QString& spelling) { return Contains(text, spelling); });
+    }
 
 private:
+    /// Greek capitals have no accents, so that a name is written in two ways that differ in more than case.
+    QStringList SpellingsOf(const QString& text) const
+    {
+        if (FCase == Qt::CaseSensitive)
+            return {text};
+        const QString plain = WithPlainI(text);
+        const QString capitals = WithPlainI(WithCapitals(text, TCapitals::All));
+        return plain.compare(capitals, FCase) == 0 ? QStringList{plain} : QStringList{plain, capitals};
+    }
+
     static bool IsWordPart(const QString& value, qsizetype index)
     {
         if (index < 0 || index >= value.size())
@@ -58,17 +81,17 @@ private:
         return match.hasMatch();
     }
 
-    bool Contains(const QString& value) const
+    bool Contains(const QString& value, const QString& text) const
     {
-        for (qsizetype at = value.indexOf(FText, 0, FCase); at >= 0; at = value.indexOf(FText, at + 1, FCase)) {
-            if (!FWholeWords || (!IsWordPart(value, at - 1) && !IsWordPart(value, at + FText.size())))
+        for (qsizetype at = value.indexOf(text, 0, FCase); at >= 0; at = value.indexOf(text, at + 1, FCase)) {
+            if (!FWholeWords || (!IsWordPart(value, at - 1) && !IsWordPart(value, at + text.size())))
                 return true;
         }
         return false;
     }
 
-    QString FText;
     Qt::CaseSensitivity FCase;
+    QStringList FSpellings;
     bool FWholeWords;
     std::optional<QRegularExpression> FExpression;
 };

@@ -4,6 +4,7 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/core/values/DateTimeConversion.h"
 #include "lumbra/core/values/ISO8601Parser.h"
+#include "lumbra/core/values/LetterCase.h"
 #include "lumbra/formats/TextValues.h"
 #include "lumbra/sql/SQLWords.h"
 #include "platform/rtl/Format.h"
@@ -19,6 +20,17 @@ QString FilterName(const QString& name)
     return isWord || !IsPlainIdentifier(name) ? QuoteName(name) : name;
 }
 
+/// Without parentheses around each condition, the filter of a joined, grouped or DISTINCT result is refused.
+QString AnyOf(const QStringList& conditions)
+{
+    return conditions.size() == 1 ? conditions.first() : u'(' + conditions.join(" OR ") + u')';
+}
+
+QString LikeCondition(const QString& name, const QString& pattern)
+{
+    return Format("(%s LIKE %s)", name, QuotedStr(pattern));
+}
+
 /// Reads the number as a cell does, and else with the ".", which is how SQL and many documents write it. Other programs
 /// leave 1.234,56 as a text in a column of numbers, where it is found as well.
 TCondition NumberCondition(const QString& name, const QString& text)
@@ -28,8 +40,10 @@ TCondition NumberCondition(const QString& name, const QString& text)
     if (VarIsNull(number))
         return std::nullopt;
     const QString value = VarType(number) == TVarType::Float ? FloatToStr(number.toDouble()) : number.toString();
-    return value == text ? Format("(%s = %s)", name, value)
-                         : Format("(%s = %s OR %s LIKE %s)", name, value, name, QuotedStr(text));
+    QStringList conditions{Format("(%s = %s)", name, value)};
+    if (value != text)
+        conditions.append(LikeCondition(name, text));
+    return AnyOf(conditions);
 }
 
 TCondition BooleanCondition(const QString& name, const QString& text)
@@ -54,6 +68,22 @@ TCondition MomentCondition(const QString& name, const QString& text, TFieldType 
     return Format("(%s >= '%s') AND (%s <= '%s 23:59:59.999')", name, day, name, day);
 }
 
+/// LIKE ignores the case of ASCII letters only, so that each other spelling of a name needs one of its own.
+QString TextCondition(const QString& name, const QString& text)
+{
+    const QString pattern = text.contains(u'%') ? text : u'%' + text + u'%';
+    QStringList spellings{pattern};
+    for (const TCapitals capitals : {TCapitals::None, TCapitals::FirstLetter, TCapitals::EachWord, TCapitals::All}) {
+        const QString spelling = WithCapitals(pattern, capitals);
+        if (std::ranges::none_of(spellings, [&](const QString& known) { return SameText(known, spelling); }))
+            spellings.append(spelling);
+    }
+    QStringList conditions;
+    for (const QString& spelling : spellings)
+        conditions.append(LikeCondition(name, spelling));
+    return AnyOf(conditions);
+}
+
 QString ConditionOf(const TField& field, const QString& text, const QString& dateFormat)
 {
     const QString name = FilterName(field.GetFieldName());
@@ -63,7 +93,7 @@ QString ConditionOf(const TField& field, const QString& text, const QString& dat
                              : type == ftBoolean                 ? BooleanCondition(name, trimmed)
                              : DateTimeFieldTypes.Contains(type) ? MomentCondition(name, trimmed, type, dateFormat)
                                                                  : TCondition();
-    return exact.value_or(Format("(%s LIKE %s)", name, QuotedStr(text.contains(u'%') ? text : u'%' + text + u'%')));
+    return exact ? *exact : TextCondition(name, text);
 }
 
 } // namespace

@@ -5,6 +5,8 @@
 #include "tests/support/dialogs/DialogDriver.h"
 #include "tests/support/sqlite/TestDatabase.h"
 
+#include <QLocale>
+#include <QScopeGuard>
 #include <QTest>
 #include <QTimer>
 #include <QWindow>
@@ -66,7 +68,9 @@ TEST_F(DataSearch, TestOfOneValue)
         {"ÜBER", "darüber", 0, true},   {"ÜBER", "darüber", Case, false},  {"art", "the art room", Words, true},
         {"art", "party", Words, false}, {"art", "party art", Words, true}, {"ber", "über", Words, false},
         {"x", "𝒜x", Words, false},      {"a.c", "abc", 0, false},          {"a.c", "abc", Regex, true},
-        {"ABC", "abc", Regex, true},    {"A.C", "abc", Regex, false},      {"a+b", "a+b", Regex, true}};
+        {"ABC", "abc", Regex, true},    {"A.C", "abc", Regex, false},      {"a+b", "a+b", Regex, true},
+        {"irem", "İrem", 0, true},      {"ÇİĞDEM", "Çiğdem", 0, true},     {"ırmak", "IRMAK", 0, true},
+        {"irem", "İrem", Case, false}};
     Table.AppendRecord({""});
     for (const auto& each : cases) {
         Table.Edit();
@@ -77,6 +81,17 @@ TEST_F(DataSearch, TestOfOneValue)
         Options.gbSearchRegex = each.Switches & Regex;
         EXPECT_EQ(Search.Search(Table) == Found, each.Matches) << each.Text << " in " << each.Value;
     }
+}
+
+TEST_F(DataSearch, FindsGreekCapitalsWhichHaveNoAccents)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    QLocale::setDefault(QLocale("el_GR"));
+    Table.AppendRecord({"ΙΩΑΝΝΟΥ"});
+    Options.gsSearchText = "ιωάννου";
+    EXPECT_EQ(Search.Search(Table), Found);
+    Options.gbSearchCaseSensitive = true;
+    EXPECT_EQ(Search.Search(Table), NotFound);
 }
 
 TEST_F(DataSearch, NextAndPreviousVisitEveryMatchAndStayAtTheEnds)

@@ -270,7 +270,7 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
     TTestDatabase db("create table t(id integer, amount real); insert into t values (1, 1234.56), (2, 1500), (3, 89.9),"
                      "(4, 1.5), (1500, -1234.56), (6, '9.876,50')");
     TOpenTable table(db, "t");
-    TShownGrid grid(table);
+    TOpenQuery joined(db, "select t.* from t join t other using (id)");
     const struct {
         const char* Locale;
         int Column;
@@ -282,11 +282,47 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
         {"pt_BR", 0, "1.500", {"1500"}}, {"en_US", 1, "1,500", {"2"}},    {"en_US", 1, "-1,234.56", {"1500"}},
         {"en_US", 1, "1.500", {"4"}},    {"pt_BR", 1, "9.876,50", {"6"}},
     };
-    for (const auto& entry : cases) {
-        QLocale::setDefault(QLocale(entry.Locale));
-        grid.Filter(entry.Column, entry.Text);
-        EXPECT_EQ(grid.Cells(0), entry.Ids) << entry.Locale << entry.Text;
-        grid.ClearFilter();
+    for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &joined}) {
+        TShownGrid grid(*rows);
+        for (const auto& entry : cases) {
+            QLocale::setDefault(QLocale(entry.Locale));
+            grid.Filter(entry.Column, entry.Text);
+            EXPECT_EQ(grid.Cells(0), entry.Ids) << entry.Locale << rows->GetFilter();
+            grid.ClearFilter();
+        }
+    }
+}
+
+TEST(GridFilter, ANameIsFoundInAnyLettersOfTheUsersLanguage)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    TTestDatabase db("create table t(name text); insert into t values ('Jan Żak'), ('jan żak'), ('ŻAK'), ('d''Étang'),"
+                     "('Groß'), ('Gross'), ('İrem'), ('Irmak'), ('Çiğdem'), ('ΙΩΑΝΝΟΥ'), ('Ιωάννου')");
+    TOpenTable table(db, "t");
+    TOpenQuery joined(db, "select t.* from t join t other using (name)");
+    const struct {
+        const char* Locale;
+        const char* Text;
+        QStringList Names;
+    } cases[] = {
+        {"pl_PL", "żak", {"Jan Żak", "jan żak", "ŻAK"}},
+        {"pl_PL", "JAN ŻAK", {"Jan Żak", "jan żak"}},
+        {"pl_PL", "_ak%", {"ŻAK"}},
+        {"fr_FR", "D'ÉTANG", {"d'Étang"}},
+        {"de_DE", "groß", {"Groß"}},
+        {"el_GR", "groß", {"Groß"}},
+        {"el_GR", "ιωάννου", {"ΙΩΑΝΝΟΥ", "Ιωάννου"}},
+        {"tr_TR", "irem", {"İrem"}},
+        {"tr_TR", "ırmak", {"Irmak"}},
+        {"tr_TR", "ÇİĞDEM", {"Çiğdem"}},
+    };
+    for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &joined}) {
+        TShownGrid grid(*rows);
+        for (const auto& entry : cases) {
+            QLocale::setDefault(QLocale(entry.Locale));
+            grid.LoadFilter({{{"name", entry.Text}}});
+            EXPECT_EQ(Column(*rows, "name"), entry.Names) << entry.Locale << rows->GetFilter();
+        }
     }
 }
 
