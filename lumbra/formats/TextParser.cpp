@@ -114,7 +114,7 @@ QVariantList TTSVParser::ReadValues()
     for (const TTabs tabs : {TTabs::InQuotedText, TTabs::InAnyQuotes, TTabs::Divide}) {
         FBuffer = start;
         values = ReadRecord(tabs);
-        if (values.size() == FFieldCount)
+        if (FFieldCount == 0 || values.size() == FFieldCount)
             break;
     }
     FFieldCount = values.size();
@@ -140,11 +140,9 @@ std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
         return std::nullopt;
     TBuffer ahead = FBuffer;
     ahead.Skip(u'"');
-    const bool isDittoMark = ahead.ComesNext(u'\t') || ahead.ComesNext(u'\n');
-    const bool tabsDivide = tabs == TTabs::Divide || (tabs == TTabs::InQuotedText && isDittoMark);
     QString text;
     do {
-        text += ahead.ReadUntil([tabsDivide](QChar c) { return c == u'"' || (tabsDivide && c == u'\t'); });
+        text += ahead.ReadUntil([](QChar c) { return c == u'"'; });
         if (!ahead.Skip(u'"'))
             return std::nullopt;
         text += u'"';
@@ -152,6 +150,10 @@ std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
     text.chop(1);
     const bool needsQuotes = text.startsWith(u'"') || std::ranges::any_of(text, EndsTSVValue);
     if (!needsQuotes || !ahead.ReadUntil(EndsTSVValue).isEmpty())
+        return std::nullopt;
+    const bool mayBeDittoMarks = EndsTSVValue(text.front()) || EndsTSVValue(text.back());
+    const bool takesTabs = tabs == TTabs::InAnyQuotes || (tabs == TTabs::InQuotedText && !mayBeDittoMarks);
+    if (!takesTabs && text.contains(u'\t'))
         return std::nullopt;
     FBuffer = std::move(ahead);
     return text;

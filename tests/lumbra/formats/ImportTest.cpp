@@ -42,8 +42,15 @@ TEST(TextParser, ReadsRecords)
         {u'\t', "\"a\t\n\n\tb", {{"\"a", ""}, {"", "b"}}},
         {u'\t', "\"5\"\" x\r\ny\"\t\"b\"\n\"\t\"\n\"c", {{"5\" x\ny", "\"b\""}, {"\"", "\""}, {"\"c"}}},
         {u'\t',
-         "a\tb\n\"\t5\n\"\t6\n\"open\t5\"\n\"El Rey\" SA\t\"\"\n",
-         {{"a", "b"}, {"\"", "5"}, {"\"", "6"}, {"\"open", "5\""}, {"\"El Rey\" SA", "\"\""}}},
+         "a\tb\n\"\t5\n\"\t6\n\"open\t7\n\"\t8\n\"open\t5\"\n\"El Rey\" SA\t\"\"\n",
+         {{"a", "b"},
+          {"\"", "5"},
+          {"\"", "6"},
+          {"\"open", "7"},
+          {"\"", "8"},
+          {"\"open", "5\""},
+          {"\"El Rey\" SA", "\"\""}}},
+        {u'\t', "1\t\"of 5\"\"\n\tand 6\"\"\"\t7", {{"1", "of 5\"\n\tand 6\"", "7"}}},
         {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
         {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
     for (const auto& [delimiter, text, expected] : cases) {
