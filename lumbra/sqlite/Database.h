@@ -207,6 +207,9 @@ public:
     /// A transaction is open that has neither read nor written the schema's file ("main" by default). Nothing that
     /// the user has not asked for may read it then: that would shut other programs out, or make our writes fail.
     bool IsTransactionUntouched(const QString& schema = {}) const;
+    /// A write has been refused with the advice to roll back, because another program has written since the open
+    /// transaction first read the file.
+    bool IsTransactionOutdated() const { return GetInTransaction() && FTransactionOutdated; }
     /// Runs `work` in a savepoint; outside a transaction in one of its own, which first waits for other writers.
     /// Whatever fails, that has ended afterwards, and the first failure is passed on. Changes that cannot be
     /// committed are rolled back; where they were to be kept, that refusal is the failure.
@@ -434,6 +437,7 @@ private:
     bool FBackupRunning = false;
     /// Stands in for what a library before 3.34 cannot tell: that the open transaction may have touched a file.
     bool FTransactionUsed = false;
+    bool FTransactionOutdated = false;
 
     QList<TSQLHandle*> FSQLHandles;
     QHash<QString, std::shared_ptr<TSQLHandle>> FCachedHandles;

@@ -193,6 +193,7 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
     }
     const bool wasInTransaction = GetInTransaction();
     FTransactionUsed = wasInTransaction && (FTransactionUsed || !handle.Info().ControlsTransaction());
+    FTransactionOutdated = wasInTransaction && FTransactionOutdated;
     const bool harmless = handle.IsQuery() && !handle.Info().LoadsExtension;
     const auto countsTable = [&] {
         const QScopedValueRollback quiet(FProfiling, false);
@@ -217,7 +218,14 @@ bool TDLSQLiteDatabase::Step(TSQLHandle& handle)
         FSavepoints.Clear();
         NoteRollback();
     }
-    const QString message = FSQLite3Driver->sqlite3drv_get_error_msg(GetHandle(), result);
+    QString message = FSQLite3Driver->sqlite3drv_get_error_msg(GetHandle(), result);
+    // Unlike a lock, this never passes: the transaction goes on reading the file as it was, and may not write to it.
+    if (GetInTransaction() && FSQLite3Driver->sqlite3_extended_errcode &&
+        FSQLite3Driver->sqlite3_extended_errcode(GetHandle()) == SQLITE_BUSY_SNAPSHOT) {
+        FTransactionOutdated = true;
+        message +=
+            ". " + Localize("Another program has written since the transaction began. Roll back and begin again.");
+    }
     // SQLite goes on interrupting every statement for as long as any is open.
     if (result == SQLITE_INTERRUPT)
         ResetHandles();

@@ -32,7 +32,8 @@ int sqlite3_rekey_v2(sqlite3* db, const char* schema, const void* key, int size)
 
 #define SQLITE_OPTIONAL_ENTRY_POINTS(X)                                                                                \
     X(backup_init) X(backup_step) X(backup_finish) X(backup_remaining) X(backup_pagecount)                             \
-    X(key) X(rekey) X(key_v2) X(rekey_v2) X(profile) X(txn_state) X(commit_hook) X(file_control)
+    X(key) X(rekey) X(key_v2) X(rekey_v2) X(profile) X(txn_state) X(commit_hook) X(file_control)                       \
+    X(extended_errcode)
 // clang-format on
 
 /// The C interface of a loaded SQLite library: one member for each function, under the function's own
