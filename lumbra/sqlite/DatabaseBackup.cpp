@@ -1,10 +1,11 @@
 #include "lumbra/sqlite/Database.h"
 
+#include "lumbra/core/files/FileTools.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
 #include <QDeadlineTimer>
-#include <QDir>
+#include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QThread>
 
@@ -19,15 +20,11 @@ constexpr int HeaderSize = 50;
 /// So a file that is open already is read through the descriptor that it has.
 QByteArray ReadHeader(const QString& fileName)
 {
-    const QFileInfo wanted(fileName);
-    if (!wanted.isFile())
+    if (!QFileInfo(fileName).isFile())
         return {};
-    const QString path = wanted.canonicalFilePath();
-    for (const QFileInfo& descriptor : QDir("/proc/self/fd").entryInfoList(QDir::Files)) {
-        if (descriptor.symLinkTarget() != path)
-            continue;
+    for (const int descriptor : GetOpenDescriptors(fileName)) {
         QByteArray header(HeaderSize, '\0');
-        if (const ssize_t size = pread(descriptor.fileName().toInt(), header.data(), HeaderSize, 0); size >= 0)
+        if (const ssize_t size = pread(descriptor, header.data(), HeaderSize, 0); size >= 0)
             return header.left(size);
     }
     QFile file(fileName);

@@ -1,9 +1,12 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/core/files/FileTools.h"
 #include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
+
+#include <QFileInfo>
 
 bool TDLSQLiteDatabase::GetInTransaction() const
 {
@@ -69,12 +72,15 @@ void TDLSQLiteDatabase::CheckInPlace(const TOpenSchema& schema) const
     if (!schema.FileName.isEmpty() && FSQLite3Driver->sqlite3_file_control)
         FSQLite3Driver->sqlite3_file_control(GetHandle(), schema.Name.toUtf8().constData(), SQLITE_FCNTL_HAS_MOVED,
                                              &hasMoved);
-    if (hasMoved)
-        throw CreateError(
-            Localize("The file %s has been replaced, moved or deleted since it was opened, so nothing was "
-                     "written. Close the database and open it again to go on.",
-                     schema.FileName),
-            SQLITE_READONLY);
+    if (!hasMoved)
+        return;
+    QString message = Localize("The file %s has been replaced, moved or deleted since it was opened, so nothing was "
+                               "written. Close the database and open it again to go on.",
+                               schema.FileName);
+    // The WAL has kept its name, and SQLite would play the old rows into whatever file stands beside it next.
+    if (const QFileInfo wal(schema.FileName + "-wal"); !GetOpenDescriptors(wal.filePath()).isEmpty())
+        message += u' ' + Localize("If %s is older than the new file, delete it first.", wal.fileName());
+    throw CreateError(message, SQLITE_READONLY);
 }
 
 void TDLSQLiteDatabase::CheckNoTransaction() const

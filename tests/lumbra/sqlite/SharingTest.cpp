@@ -132,6 +132,7 @@ TEST(OtherPrograms, NothingIsWrittenToAFileThatAnotherHasReplaced)
         TOpenTable table(db, "t");
         EditRow(table, {{"a", 2}});
         db.Shell("vacuum into '" + db.Path("copy.db") + '\'');
+        RunShell(db.Path("copy.db"), "update t set a = 'new'");
         ASSERT_EQ(rename(qPrintable(db.Path("copy.db")), qPrintable(db.Path())), 0);
 
         const QString message = RaisedMessage([&] { EditRow(table, {{"a", 3}}); });
@@ -139,6 +140,33 @@ TEST(OtherPrograms, NothingIsWrittenToAFileThatAnotherHasReplaced)
         EXPECT_EQ(table.GetState(), dsEdit);
         EXPECT_NE(RaisedMessage([&] { db->Execute("begin; insert into t values (4); commit"); }), QString());
         table.Cancel();
+
+        EXPECT_EQ(message.contains("If test.db-wal is older than the new file, delete it first."),
+                  journal == QLatin1String("wal"));
+        db->Close();
+        QFile::remove(db.Path("test.db-wal"));
+        db->Open();
+        EXPECT_THAT(db.Rows("select a from t"), ElementsAre("new"));
+    }
+}
+
+TEST(OtherPrograms, ATransactionThatTheyHaveOvertakenIsToldToRollBack)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {{"wal", "insert into t values (2)", true},
+                                                                {"wal", "begin immediate", false},
+                                                                {"delete", "begin immediate", false}};
+    for (const auto& [journal, theirWork, isOvertaken] : cases) {
+        TTestDatabase db(Format("pragma journal_mode = %s; create table t(a); insert into t values (1)", journal));
+        db->Execute("pragma busy_timeout = 0; begin; select * from t");
+        const TOtherProgram other(db.Path(), theirWork);
+
+        const QString message = RaisedMessage([&] { db->Execute("update t set a = 3"); });
+        EXPECT_TRUE(message.startsWith("database is locked")) << message;
+        EXPECT_EQ(message.contains("Roll back and begin again."), isOvertaken) << message;
+        EXPECT_EQ(db->IsTransactionOutdated(), isOvertaken);
+
+        db->Execute("rollback; begin");
+        EXPECT_FALSE(db->IsTransactionOutdated());
     }
 }
 
