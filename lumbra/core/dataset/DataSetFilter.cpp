@@ -23,9 +23,12 @@ QVariant TDLDataSet::GetFilterIdentifierValue(const QString& identifier)
     if (!field)
         field = &FieldByName(UnquoteIdentifier(identifier));
     QVariant value = field->GetAsVariant();
-    // A date or a GUID that cannot be read seems to be zero, but is shown, and so is looked for, as it is stored.
-    const bool mayBeUnread =
-        VarType(value) == TVarType::DateTime ? VarToDateTime(value) == 0 : field->GetDataType() == ftGuid;
+    // What the field cannot read seems to be zero or loses its fraction, but is shown, and so is looked for, as it is
+    // stored. Only for a date is it costly to ask.
+    const TFieldType type = field->GetDataType();
+    const bool mayBeUnread = VarType(value) == TVarType::DateTime
+                                 ? VarToDateTime(value) == 0
+                                 : field->IsNumber() || type == ftBoolean || type == ftGuid;
     const TDLRecData* record = mayBeUnread ? GetActiveRecData() : nullptr;
     if (record && record->IsSuspicious(*field))
         return record->GetStoredText(*field).value_or(VarToStr(value));

@@ -268,7 +268,7 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     TTestDatabase db("create table t(id integer, amount real); insert into t values (1, 1234.56), (2, 1500), (3, 89.9),"
-                     "(4, 1.5), (1500, -1234.56), (6, '9.876,50')");
+                     "(4, 1.5), (1500, -1234.56), (6, '9.876,50'), (7.5, 0)");
     TOpenTable table(db, "t");
     TOpenQuery joined(db, "select t.* from t join t other using (id)");
     const struct {
@@ -280,7 +280,8 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
         {"pt_BR", 1, "1.234,56", {"1"}}, {"pt_BR", 1, "1234,56", {"1"}},  {"pt_BR", 1, "1.500", {"2"}},
         {"pt_BR", 1, "89.9", {"3"}},     {"pt_BR", 1, "89,9", {"3"}},     {"pt_BR", 1, "1.5", {"4"}},
         {"pt_BR", 0, "1.500", {"1500"}}, {"en_US", 1, "1,500", {"2"}},    {"en_US", 1, "-1,234.56", {"1500"}},
-        {"en_US", 1, "1.500", {"4"}},    {"pt_BR", 1, "9.876,50", {"6"}},
+        {"en_US", 1, "1.500", {"4"}},    {"pt_BR", 1, "9.876,50", {"6"}}, {"pt_BR", 0, "7,5", {"7.5"}},
+        {"en_US", 1, "0", {"7.5"}},
     };
     for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &joined}) {
         TShownGrid grid(*rows);
