@@ -6,6 +6,8 @@
 #include "erp/vendora/orders/ImportDate.h"
 #include "platform/rtl/Format.h"
 
+#include <QSet>
+
 namespace {
 
 /// Fetches the orders of one step.
@@ -131,22 +133,23 @@ private:
 
     void Settle(const QList<TVOPedido>& listed)
     {
-        const QSet<qint64> inTheErp = FindInTheErp(listed);
+        const QHash<qint64, int> inTheErp = FindInTheErp(listed);
         LogUnmappedStatuses(listed, inTheErp);
+        LogPaidButCancelled(listed, inTheErp);
         for (const TVOPedido& order : listed) {
             FDays.append({order.Emissao, inTheErp.contains(order.Integracao) ? TOrderFate::InTheErp : Import(order)});
             FSettled << order.Integracao;
         }
     }
 
-    QSet<qint64> FindInTheErp(const QList<TVOPedido>& listed) const
+    QHash<qint64, int> FindInTheErp(const QList<TVOPedido>& listed) const
     {
         const auto [lowest, highest] = std::ranges::minmax_element(listed, {}, &TVOPedido::Integracao);
         return TControllerPedido::importados(FSession, std::max(lowest->Integracao, 1), highest->Integracao);
     }
 
     /// One line for each status, since a shop may have hundreds of such orders in every pass.
-    void LogUnmappedStatuses(const QList<TVOPedido>& listed, const QSet<qint64>& inTheErp) const
+    void LogUnmappedStatuses(const QList<TVOPedido>& listed, const QHash<qint64, int>& inTheErp) const
     {
         std::map<QString, QStringList> orders;
         for (const TVOPedido& order : listed) {
@@ -155,6 +158,19 @@ private:
         }
         for (const auto& [reason, numbers] : orders)
             FSession.Log(reason + " Pedidos não importados: " + numbers.join(", "));
+    }
+
+    /// Whether the shop or the office has cancelled such an order can't be told, so a person must decide.
+    void LogPaidButCancelled(const QList<TVOPedido>& listed, const QHash<qint64, int>& inTheErp) const
+    {
+        QStringList numbers;
+        for (const TVOPedido& order : listed) {
+            if (inTheErp.value(order.Integracao) == CancelledInTheErp &&
+                FStatuses.ConverterParaORM(order.Status.Id) == seAprovado)
+                numbers << QString::number(order.Integracao);
+        }
+        if (!numbers.isEmpty())
+            FSession.Log("Pedidos pagos na loja, mas cancelados no ERP: " + numbers.join(", "));
     }
 
     TOrderFate Import(const TVOPedido& listed)

@@ -8,12 +8,14 @@ QString ImportedNumbersSql(const TIntegration& integration)
 {
     // Sales from before MOV_INT2 was kept belong to whichever integration asks.
     if (integration.Settings.ImportsSales())
-        return "select MOV_INT from MOVIMENTO where MOV_EMP = :EMP and MOV_FIL = :FIL and MOV_ORI = 20 "
+        return "select MOV_INT, MOV_ECS from MOVIMENTO where MOV_EMP = :EMP and MOV_FIL = :FIL and MOV_ORI = 20 "
                "and (MOV_INT2 = :ECO or MOV_INT2 is null) and MOV_INT between :LOWEST and :HIGHEST";
     if (integration.Settings.isMatriz())
-        return "select PED_INT from PEDIDO where PED_EMP = :EMP and PED_ECM = :ECO and PED_ORI = 20 "
+        return "select PED_INT, PED_ECS from PEDIDO where PED_EMP = :EMP and PED_ECM = :ECO and PED_ORI = 20 "
                "and PED_INT between :LOWEST and :HIGHEST";
-    return "select PED_IDE from PEDIDO where PED_ECO = :ECO and PED_IDE between :LOWEST and :HIGHEST";
+    // A branch has only the situation.
+    return "select PED_IDE, iif(PED_SIT = 'I', 3, 0) from PEDIDO where PED_ECO = :ECO and PED_IDE between :LOWEST and "
+           ":HIGHEST";
 }
 
 } // namespace
@@ -36,14 +38,14 @@ void TControllerEcommerce::atualizarUltimaImportacao(const TIntegration& integra
     });
 }
 
-QSet<qint64> TControllerPedido::importados(const TIntegration& integration, qint64 lowest, qint64 highest)
+QHash<qint64, int> TControllerPedido::importados(const TIntegration& integration, qint64 lowest, qint64 highest)
 {
-    QSet<qint64> numbers;
+    QHash<qint64, int> orders;
     for (const TFirebirdRow row :
          integration.Open(ImportedNumbersSql(integration),
                           {{"FIL", integration.Settings.FilialFaturamento}, {"LOWEST", lowest}, {"HIGHEST", highest}}))
-        numbers << row.Field(0).AsInt64();
-    return numbers;
+        orders.insert(row.Field(0).AsInt64(), row.Field(1).AsInteger());
+    return orders;
 }
 
 bool TControllerPedido::gravarUmaVez(const TIntegration& integration, qint64 numero, const std::function<void()>& write)

@@ -2,7 +2,7 @@
 
 #include "erp/vendora/orders/Rules.h"
 
-#include <QSet>
+#include <QHash>
 
 struct TControllerEcommerce {
     /// The day from which the shop is asked; invalid for a row without any date.
@@ -17,11 +17,14 @@ struct TSavedOrder {
     QString LeftOut = {};
 };
 
+/// The code of a cancelled order or sale, in PED_ECS and MOV_ECS.
+inline constexpr int CancelledInTheErp = 3;
+
 /// Orders as whatever the integration imports them: sales, orders of the head office, or orders of a branch.
 /// An integration that imports nothing raises EStepEnded at the first order that it is given.
 struct TControllerPedido {
-    /// Which of the shop's numbers in that range stand in the ERP.
-    static QSet<qint64> importados(const TIntegration& integration, qint64 lowest, qint64 highest);
+    /// Which of the shop's numbers in that range stand in the ERP, each with the code of its status.
+    static QHash<qint64, int> importados(const TIntegration& integration, qint64 lowest, qint64 highest);
     /// The frame around writing any order: one locked transaction, in which `write` runs unless the order stands in
     /// the ERP already. Answers whether it ran.
     static bool gravarUmaVez(const TIntegration& integration, qint64 numero, const std::function<void()>& write);

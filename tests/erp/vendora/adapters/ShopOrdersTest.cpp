@@ -118,6 +118,10 @@ TEST_P(ShopOrders, TheSameOrderGivesTheSameGoodsAndBuyerOnce)
     Pass();
     EXPECT_THAT(Shop.TakeRequests().filter("7001"), IsEmpty());
     EXPECT_EQ(Firebird.Dump(Path), before);
+
+    TTestVendora::Run("update PEDIDO set PED_ECS = 3");
+    Pass();
+    EXPECT_EQ(LogLinesWith("Pedidos pagos na loja, mas cancelados no ERP: 7001").size(), 1);
 }
 
 TEST_P(ShopOrders, AnEmptyListingIsASuccessButAnotherAnswerIsNot)

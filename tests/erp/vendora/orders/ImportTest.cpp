@@ -202,6 +202,23 @@ TEST_F(Import, AnOrderIsAwaitedInAnyStatusThatIsNotImported)
     }
 }
 
+TEST_F(Import, AnOrderThatIsPaidAfterItsCancellationIsNamedAndStaysCancelled)
+{
+    Run("update ECOMMERCESTATUS set ECS_INT = 'S' where ECS_STM = 'pending'");
+    QList<TWooOrder> orders = {{.Id = 1, .Status = "pending"}, {.Id = 2, .Status = "pending"}, {.Id = 3}};
+    PassWith(orders);
+    orders[0].Status = "cancelled";
+    PassWith(orders);
+    EXPECT_THAT(LogLinesWith("cancelados no ERP"), IsEmpty());
+
+    // The third one is cancelled in the office.
+    Run("update PEDIDO set PED_ECS = 3 where PED_INT = 3");
+    orders[0].Status = orders[1].Status = "processing";
+    PassWith(orders);
+    EXPECT_THAT(Rows("select PED_INT, PED_ECS from PEDIDO order by 1"), ElementsAre("1 3", "2 2", "3 3"));
+    EXPECT_EQ(LogLinesWith("cancelados no ERP"), QStringList("Pedidos pagos na loja, mas cancelados no ERP: 1, 3"));
+}
+
 TEST_F(Import, OddBuyersAndFreeOrdersAreImported)
 {
     Run("insert into COLABORADOR (COL_COD, COL_TIP, COL_INF, COL_RAZ) values (1, 'CNPJ', '', 'SOMEBODY ELSE')");

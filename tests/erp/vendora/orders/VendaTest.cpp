@@ -45,6 +45,11 @@ TEST_F(Sales, APendingSaleThatIsCancelledInTheShopGivesItsStockBack)
     Sale.Status = "cancelled";
     PassWith({Sale});
     EXPECT_EQ(Value("select MOV_SIT, MOV_ECS, (select count(MOI_DTE) from MOVIMENTOITENS) from MOVIMENTO"), "C 3 0");
+
+    Sale.Status = "processing";
+    PassWith({Sale});
+    EXPECT_EQ(Value("select MOV_ECS from MOVIMENTO"), "3");
+    EXPECT_EQ(LogLinesWith("Pedidos pagos na loja, mas cancelados no ERP: 8001").size(), 1);
 }
 
 TEST_F(Sales, OnlyASaleOfThisIntegrationOrOfNoneCountsAsImported)

@@ -118,6 +118,9 @@ TEST(TrayOrders, AnOrderOfABranchHasItsCouponInItsDiscount)
     order.Status = 3;
     site.PassWith({order});
     EXPECT_EQ(site.Value("select PED_STS, PED_SIT from PEDIDO where PED_IDE = 9002"), "3 I");
+    order.Status = 2;
+    site.PassWith({order});
+    EXPECT_EQ(site.LogLinesWith("Pedidos pagos na loja, mas cancelados no ERP: 9002").size(), 1);
 }
 
 TEST(TrayOrders, OrdersThatFailHoldTheDateButNeitherOthersNorTheStock)
