@@ -202,6 +202,14 @@ void TEditField::mouseReleaseEvent(QMouseEvent* event)
         selectAll();
 }
 
+void TEditField::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    // Qt selects one part of the mask, and drops what doesn't fit between there and the end.
+    if (!inputMask().isEmpty())
+        selectAll();
+}
+
 void TEditField::focusOutEvent(QFocusEvent* event)
 {
     QLineEdit::focusOutEvent(event);

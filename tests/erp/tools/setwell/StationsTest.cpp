@@ -202,6 +202,10 @@ TEST_F(Stations, WhatIsTypedReplacesDigitsThatAreProposed)
         QTest::mouseClick(&field, Qt::LeftButton, {}, {1, field.height() / 2});
         EXPECT_FALSE(field.hasSelectedText());
     }
+    auto& contract = Control<QLineEdit>(Window(), "Contrato");
+    QTest::mouseDClick(&contract, Qt::LeftButton, {}, contract.rect().center() + QPoint(contract.width() / 4, 0));
+    QTest::keyClicks(&contract, "56782020");
+    EXPECT_EQ(contract.text(), "5678/2020");
 }
 
 TEST_F(Stations, ARefusalOrAnAbsentCentralServiceChangesNothing)
