@@ -85,6 +85,13 @@ QWidget* TForm1::ConnectionGroup()
     FLocal->setChecked(true);
     ClearWhenTicked(FLocal, tcpIp);
     ClearWhenTicked(tcpIp, FLocal);
+    // Who types a machine's name or address means that machine.
+    for (const TEditField* typed : {FMaquina, FIP}) {
+        ConnectGuarded(typed, &QLineEdit::textEdited, this, [this, typed] {
+            FLocal->setChecked(false);
+            FComIP->setChecked(typed == FIP);
+        });
+    }
     const auto choose = [this] {
         FBanco->setText(ChooseFile(FirebirdDatabaseFile, "/var/lib/firebird").value_or(FBanco->text()));
     };

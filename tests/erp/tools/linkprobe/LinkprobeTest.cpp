@@ -35,6 +35,7 @@ protected:
 TEST_F(Linkprobe, ConnectsAndBacksUpOnARealServer)
 {
     TypeInto(*Window, "IP", "ignored.invalid");
+    PressButton(*Window, "Local");
     Try("Conectar", {Reading("csConnected")});
     Try("Identificar", {Reading("Firebird 3.0")});
     const int collapsed = Window->height();
@@ -59,6 +60,19 @@ TEST_F(Linkprobe, TellsWhyAServerRefuses)
     Try("Executar", {Reading("user name and password"), Reading("Tempo Decorrido")});
     TypeInto(*Window, "Porta", "abc");
     Try("Identificar", {Reading("'abc' não é um número de porta válido\nErro ao obter versão Firebird!")});
+}
+
+TEST_F(Linkprobe, ConnectsToTheMachineThatWasTyped)
+{
+    const THandledFailures failures;
+    TypeInto(*Window, "IP", "10.invalid");
+    Try("Conectar", {});
+    TypeInto(*Window, "Máquina", "till.invalid");
+    Try("Conectar", {});
+    TypeInto(*Window, "IP", "11.invalid");
+    Try("Conectar", {});
+    EXPECT_THAT(failures.Messages(),
+                testing::ElementsAre(Says("10.invalid"), Says("till.invalid"), Says("11.invalid")));
 }
 
 TEST_F(Linkprobe, ClosingTheWindowEndsTheWaitForASilentServer)
