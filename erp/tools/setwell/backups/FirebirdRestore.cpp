@@ -38,8 +38,25 @@ void RestoreOver(const TFirebirdServices& services, QFile& backup, const QString
     try {
         services.ReplaceDatabase(target, restored);
     } catch (const EFirebirdError& failure) {
-        throw EFirebirdError(Format("%s\rO banco %s não foi substituído. O banco restaurado está em %s",
+        throw EFirebirdError(Format("%s\rO banco %s não foi substituído. O banco restaurado está em %s\r"
+                                    "Se alguém ainda está conectado, feche o ERP e pare os serviços: systemctl stop "
+                                    "'torvale*'. Depois de restaurar, systemctl start torvalewatchpost.",
                                     failure.Message(), target, restored));
+    }
+}
+
+/// Whoever may not enter the database's folder only learns from the server that it exists.
+void RestoreAsNew(const TFirebirdServices& services, QFile& backup, const QString& target,
+                  const TFirebirdServices::TLineEvent& onLine)
+{
+    try {
+        services.Restore(backup, target, onLine);
+    } catch (const EFirebirdError& failure) {
+        if (!failure.Message().contains("use the -REP switch"))
+            throw;
+        throw EFirebirdError(Format("O banco %s já existe. Só pode substituí-lo quem pode gravar na pasta dele, no "
+                                    "próprio servidor.",
+                                    target));
     }
 }
 
@@ -82,7 +99,7 @@ QString TFirebirdRestore::Run(TExisting existing, const TFirebirdServices::TLine
     if (existing == TExisting::IsReplaced)
         RestoreOver(services, backup, old.filePath(), onLine);
     else
-        services.Restore(backup, Target, onLine);
+        RestoreAsNew(services, backup, Target, onLine);
     if (unpacked)
         unpacked->setAutoRemove(false);
     return backup.fileName();

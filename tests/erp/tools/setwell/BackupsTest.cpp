@@ -1,7 +1,9 @@
 #include "platform/firebird/Backups.h"
 #include "erp/foundation/cloud/BackupArchive.h"
+#include "erp/tools/setwell/backups/FirebirdRestore.h"
 #include "erp/tools/setwell/backups/ListaBackup.h"
 #include "erp/tools/setwell/backups/RestauraBackup.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 #include "tests/erp/tools/setwell/SetwellFixture.h"
 #include "tests/support/azurite/TestStorage.h"
@@ -133,11 +135,22 @@ TEST_F(Restore, ADatabaseInUseIsNotReplaced)
 {
     const QString backup = MakeBackup();
     auto client = Firebird.Connect(Database);
-    RestoreOverTheDatabase(backup, {Replacing, Reading("restaurado está em " + Firebird.Path("loja_NOVO1.FDB"))});
+    RestoreOverTheDatabase(backup, {Replacing, Reading("restaurado está em " + Firebird.Path("loja_NOVO1.FDB") +
+                                                       "\nSe alguém ainda está conectado, feche o ERP")});
     client->ExecSQL("INSERT INTO FOTO (ID) VALUES (-2)");
     client.reset();
     EXPECT_EQ(Rows(Database), 302);
     EXPECT_EQ(Rows(Firebird.Path("loja_NOVO1.FDB")), 300);
+}
+
+TEST_F(Restore, ADatabaseThatOnlyItsServerSeesIsNamedAsExisting)
+{
+    const TFirebirdRestore restore{.Server = Firebird.Server(), .Source = MakeBackup(), .Target = Database};
+    EXPECT_RAISES(restore.Run(TFirebirdRestore::TExisting::IsRefused, {}), EFirebirdError,
+                  Format("O banco %s já existe. Só pode substituí-lo quem pode gravar na pasta dele, no próprio "
+                         "servidor.",
+                         Database));
+    EXPECT_EQ(Rows(Database), 301);
 }
 
 TEST_F(Restore, ADatabaseWithoutAllIndexesIsNoSuccessAndReplacesNone)
