@@ -148,7 +148,8 @@ void TLumbraMainViewModel::EditorCancelChanges(QObject*)
 
 void TLumbraMainViewModel::CopyObjects(QObject*, const QList<QObject*>& Selection, QObject* Source, QObject* Target)
 {
-    ConfirmAndCopyObjects(Selection, *CheckedCast<TDLSQLiteMetadata>(Source), *CheckedCast<TDLSQLiteMetadata>(Target));
+    ConfirmAndCopyObjects(Selection, *CheckedCast<TDLSQLiteMetadata>(Source), *CheckedCast<TDLSQLiteMetadata>(Target),
+                          *GetViewModels());
 }
 
 void TLumbraMainViewModel::BeforeRepair(QObject*)

@@ -2,7 +2,7 @@
 
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
-#include "platform/data/DataSet.h"
+#include "lumbra/shell/databases/Confirmations.h"
 
 TTransferCommand::TTransferCommand(TLumbraMainViewModel& main) : TCommandGroup(main)
 {
@@ -12,9 +12,9 @@ TTransferCommand::TTransferCommand(TLumbraMainViewModel& main) : TCommandGroup(m
 
 void TTransferCommand::ShowWizard()
 {
-    // The row that is being edited belongs to what is exported, and an import may replace its table.
-    if (TDataSet* rows = FMain.GetCurrentDataSet(); rows && rows->GetActive())
-        rows->CheckBrowseMode();
+    // The rows that are being edited belong to what is exported, and an import may replace their tables.
+    if (TDLSQLiteMetadata* database = FMain.GetCurrentMetadata())
+        PostTypedRows(*FMain.GetViewModels(), {database});
     const std::shared_ptr<IDataTransferWizard> wizard = GetService<IDataTransferWizard>();
     wizard->SetMetadataList(FMain.GetMetadataList());
     wizard->Execute();

@@ -45,6 +45,11 @@ bool AltersOrDrops(QStringView statement)
     return first && (SameText(first->Text, u"ALTER") || SameText(first->Text, u"DROP"));
 }
 
+bool OnlySelects(QStringView statement)
+{
+    return TDLSQLiteDatabase::IsSelectSQL(statement.toString());
+}
+
 /// It has objects and no file.
 bool IsOnlyInMemory(TDLSQLiteDatabase& database, const TOpenSchema& schema)
 {
@@ -104,12 +109,37 @@ bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases)
     return ConfirmPendingEdits(RowsOnShow(tabs, databases));
 }
 
+QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const TDatabases& databases)
+{
+    QList<TDataSet*> rows = RowsOnShow(tabs, databases);
+    rows.removeIf(std::not_fn(HasTypedChanges));
+    return rows;
+}
+
+void PostTypedRows(const TViewModelList& tabs, const TDatabases& databases)
+{
+    for (TDataSet* rows : GetTypedRows(tabs, databases))
+        rows->CheckBrowseMode();
+}
+
 bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database)
 {
     const QList<TDataSet*> rows = RowsOnShow(tabs, {&database});
-    // In this order, because a dump takes its time to split.
-    return std::ranges::none_of(rows, &TDataSet::IsEditing) ||
-           std::ranges::none_of(SplitScript(script), AltersOrDrops) || ConfirmPendingEdits(rows);
+    // First, because a dump takes its time to split.
+    if (std::ranges::none_of(rows, &TDataSet::IsEditing))
+        return true;
+    const QList<QStringView> entries = SplitScript(script);
+    if (std::ranges::any_of(entries, AltersOrDrops))
+        return ConfirmPendingEdits(rows);
+    const bool mustRollBack = database.GetDatabase()->IsTransactionOutdated();
+    try {
+        PostTypedRows(tabs, {&database});
+    } catch (const Exception&) {
+        // A row that is still incomplete stays open, and its user may look something up for it.
+        if (!mustRollBack && !std::ranges::all_of(entries, OnlySelects))
+            throw;
+    }
+    return true;
 }
 
 bool ConfirmTransactions(const TDatabases& databases)

@@ -155,10 +155,11 @@ void TObjectCommands::PasteFromClipboard(TDLSQLiteMetadata& target)
     const std::unique_ptr<TClipObjects> payload = PasteComponentFromClipboard(ObjectClipboardFormat);
     TDLSQLiteMetadata* source = payload ? FMain.GetMetadataList()->FindAlias(payload->DatabaseAlias) : nullptr;
     if (source)
-        ConfirmAndCopyObjects(FindObjects(*source, payload->Items.Lines()), *source, target);
+        ConfirmAndCopyObjects(FindObjects(*source, payload->Items.Lines()), *source, target, *FMain.GetViewModels());
 }
 
-void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target)
+void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target,
+                           const TViewModelList& tabs)
 {
     QStringList names;
     for (QObject* item : objects) {
@@ -170,6 +171,7 @@ void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& sourc
                                 QuoteIdentifier(target.GetAliasName())),
                        mtConfirmation, mbYes | mbNo) != mrYes)
         return;
+    PostTypedRows(tabs, {&source});
     const TWaitCursor cursor;
     GetService<IObjectCopier>()->CopyObjects(FindObjects(source, names), source, target);
 }

@@ -5,6 +5,7 @@
 #include "lumbra/shell/objects/DropObjects.h"
 
 class TDLSQLiteMetadata;
+class TViewModelList;
 
 /// The commands on the tables and views that are selected in the object tree. They send names to the current
 /// database, so they are enabled only while the whole selection is its own. The tree follows by itself.
@@ -24,5 +25,7 @@ private:
     void PasteFromClipboard(TDLSQLiteMetadata& target);
 };
 
-/// Asks the user, and has the IObjectCopier copy the source's tables and views among the objects.
-void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target);
+/// Asks the user, and has the IObjectCopier copy the source's tables and views among the objects, with what has been
+/// typed into their rows on the tabs.
+void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& source, TDLSQLiteMetadata& target,
+                           const TViewModelList& tabs);

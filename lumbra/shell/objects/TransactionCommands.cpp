@@ -1,7 +1,9 @@
 #include "lumbra/shell/objects/TransactionCommands.h"
 
 #include "lumbra/shell/MainViewModel.h"
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/ui/forms/Prompts.h"
+#include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
 namespace {
@@ -14,42 +16,105 @@ std::optional<QString> AskForSavepoint(const QStringList& names)
     return name && !name->isEmpty() ? name : std::nullopt;
 }
 
-void RunOnOpenSavepoint(TDLSQLiteDatabase& database, const QString& command)
+std::optional<QString> AskForOpenSavepoint(const TDLSQLiteDatabase& database)
 {
-    if (const std::optional<QString> name = AskForSavepoint(database.GetSavepointNames()))
-        database.Execute(command + u' ' + QuoteName(*name));
+    const std::optional<QString> name = AskForSavepoint(database.GetSavepointNames());
+    return name ? std::optional(QuoteName(*name)) : std::nullopt;
 }
 
 } // namespace
 
 TTransactionCommands::TTransactionCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
 {
-    AnswerWithConnection("acBeginTransaction", [](TDLSQLiteDatabase& database) {
+    AnswerWithConnection("acBeginTransaction", [this](TDLSQLiteDatabase& database) {
         if (!database.GetInTransaction())
-            database.BeginTransaction();
+            Begin(database);
     });
-    AnswerWithConnection("acCommit", [](TDLSQLiteDatabase& database) {
+    AnswerWithConnection("acCommit", [this](TDLSQLiteDatabase& database) {
+        if (!database.GetInTransaction())
+            return;
+        PostTypedRows();
+        database.Commit();
+    });
+    AnswerWithConnection("acRollback", [this](TDLSQLiteDatabase& database) {
         if (database.GetInTransaction())
-            database.Commit();
+            RollBack(database, "ROLLBACK");
     });
-    AnswerWithConnection("acRollback", [](TDLSQLiteDatabase& database) {
-        if (database.GetInTransaction())
-            database.Rollback();
-    });
-    AnswerWithConnection("acSavepoint", [](TDLSQLiteDatabase& database) {
-        if (const std::optional<QString> name = AskForSavepoint({}))
+    AnswerWithConnection("acSavepoint", [this](TDLSQLiteDatabase& database) {
+        if (const std::optional<QString> name = AskForSavepoint({})) {
+            PostTypedRows();
             database.Execute("SAVEPOINT " + QuoteIdentifier(*name));
+        }
     });
-    AnswerWithConnection("acReleaseSavepoint",
-                         [](TDLSQLiteDatabase& database) { RunOnOpenSavepoint(database, "RELEASE"); });
-    AnswerWithConnection("acRollbackToSavepoint",
-                         [](TDLSQLiteDatabase& database) { RunOnOpenSavepoint(database, "ROLLBACK TO"); });
+    AnswerWithConnection("acReleaseSavepoint", [this](TDLSQLiteDatabase& database) {
+        if (const std::optional<QString> name = AskForOpenSavepoint(database)) {
+            PostTypedRows();
+            database.Execute("RELEASE " + *name);
+        }
+    });
+    AnswerWithConnection("acRollbackToSavepoint", [this](TDLSQLiteDatabase& database) {
+        if (const std::optional<QString> name = AskForOpenSavepoint(database))
+            RollBack(database, "ROLLBACK TO " + *name);
+    });
 }
 
-void TTransactionCommands::AnswerWithConnection(const QString& actionName, void (*handler)(TDLSQLiteDatabase&))
+void TTransactionCommands::AnswerWithConnection(const QString& actionName,
+                                                std::function<void(TDLSQLiteDatabase&)> handler)
 {
-    Answer(actionName, [this, handler] {
+    Answer(actionName, [this, handler = std::move(handler)] {
         if (TDLSQLiteDatabase* database = FMain.CurrentDatabase(); database && database->GetConnected())
             handler(*database);
     });
+}
+
+QList<TDataSet*> TTransactionCommands::GetTypedRows() const
+{
+    return ::GetTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
+}
+
+void TTransactionCommands::PostTypedRows() const
+{
+    ::PostTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
+}
+
+void TTransactionCommands::Begin(TDLSQLiteDatabase& database)
+{
+    for (TDataSet* rows : GetTypedRows()) {
+        if (FKeptRows.value(rows, -1) != rows->GetArrangement())
+            rows->CheckBrowseMode();
+    }
+    FKeptRows.clear();
+    database.BeginTransaction();
+}
+
+void TTransactionCommands::RollBack(TDLSQLiteDatabase& database, const QString& sql)
+{
+    database.CheckReady();
+    FKeptRows.clear();
+    for (TDataSet* rows : GetTypedRows()) {
+        // Whoever has been told to roll back and begin again means to store the row then.
+        if (database.IsTransactionOutdated())
+            FKeptRows.insert(rows, rows->GetArrangement());
+        else
+            Guard([&] { TakeBack(*rows); });
+    }
+    database.Execute(sql);
+}
+
+/// After a new row another one is opened: what is typed next is meant for that, and would replace a stored value.
+void TTransactionCommands::TakeBack(TDataSet& rows) const
+{
+    const bool wasNew = rows.GetState() == dsInsert;
+    const bool wasLast = wasNew && rows.GetActiveRecord()->GetBookmarkFlag() == bfEOF;
+    rows.Cancel();
+    if (!wasNew)
+        return;
+    for (const TViewModel* tab : *FMain.GetViewModels()) {
+        const QObject* page = tab->GetViewContainer();
+        for (const TZentDBGrid* grid : page ? page->findChildren<TZentDBGrid*>() : QList<TZentDBGrid*>()) {
+            if (grid->GetDataSet() == &rows)
+                grid->GetView().SetCurrentColumn(0);
+        }
+    }
+    wasLast ? rows.Append() : rows.Insert();
 }

@@ -28,6 +28,8 @@ std::unique_ptr<TViewModel> CreateDatabaseTab(TLumbraMainViewModel& main)
 {
     auto tab = std::make_unique<TLumbraDbPropertiesViewModel>(main.Settings());
     tab->OnConnect = {&main, [&main](TDLSQLiteMetadata& database) { main.Opener().Connect(database); }};
+    tab->OnPostRows = {&main,
+                       [&main](TDLSQLiteMetadata& database) { PostTypedRows(*main.GetViewModels(), {&database}); }};
     return tab;
 }
 

@@ -86,6 +86,72 @@ TEST_F(DataTab, ARowThatTheNavigatorAppendsGetsTheKeys)
     }
 }
 
+TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
+{
+    const std::pair<TNavigatorButton, QStringList> buttons[] = {
+        {nbAppend, {"1|820|5", "2|821|6", "3|822|7"}},
+        {nbPost, {"1|820|5", "2|821|6", "3|822|7"}},
+        {nbRefresh, {"1|820|5", "2|821|6", "3|822|7"}},
+    };
+    for (const auto& [button, rows] : buttons) {
+        SCOPED_TRACE(button);
+        Open("create table t(id integer primary key, member int, amount int); insert into t values (1, 820, 5)");
+        TZentDBNavigator& navigator = *View().findChild<TZentDBNavigator*>();
+        const auto click = [&](TNavigatorButton which) {
+            navigator.GetButton(which).click();
+            ProcessEvents();
+        };
+        click(nbAppend);
+        TypeKeys(Program.Form(), "⇥821⇥6⇥");
+        click(button);
+        TypeKeys(Program.Form(), "⇥822⇥7⇥");
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
+TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
+{
+    Open("create table t(name text, price int); insert into t values ('nail', 1)");
+    TypeKeys(Program.Form(), "↓");
+    Grid().GetView().SetCurrentColumn(Column("name").Index);
+    TypeKeys(Program.Form(), "nut⇥2⇥");
+    ASSERT_EQ(Rows().GetState(), dsInsert);
+    Program.Main().CurrentDatabase()->Execute("update t set price = price * 2");
+    EXPECT_TRUE(WaitUntil([this] { return Grid().GetView().model()->index(0, Column("price").Index).data() == "2"; }));
+    EXPECT_EQ(Rows().GetState(), dsInsert);
+
+    Program.Main().CurrentDatabase()->Execute("alter table t rename name to item");
+    ASSERT_TRUE(WaitUntil([this] { return Rows().FindField("item"); }));
+    ProcessEvents();
+    TypeKeys(Program.Form(), "tack⇥3⇥");
+    View().RefreshButton().click();
+    ProcessEvents();
+    TypeKeys(Program.Form(), "ring⇥4⇥");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|2", "nut|4", "tack|3", "ring|4"));
+}
+
+TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheCellThatAClickHasOpened)
+{
+    Open("create table t(a text, b text); insert into t values ('x', 'y')");
+    Program.Settings().SetImmediateEditor(true);
+    QGuiApplication::clipboard()->setText("a\tb\n1\t2\n");
+    const auto clickAndPaste = [this](Qt::Key before) {
+        const TGridView& view = Grid().GetView();
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.CellRect(0, Column("a").Index).center());
+        ASSERT_TRUE(Grid().IsEditorFocused());
+        PressKey(Program.Form(), before);
+        PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
+    };
+    {
+        const TDialogDriver user({Pressing("OK")});
+        clickAndPaste(Qt::Key_Control);
+    }
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y", "1|2"));
+    Rows().First();
+    clickAndPaste(Qt::Key_End);
+    EXPECT_THAT(Stored("select count(*), max(a like 'x%2%') from t"), ElementsAre("2|1"));
+}
+
 TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
 {
     Open("create table t(a text, b boolean); insert into t values ('x', 0)");
@@ -107,10 +173,10 @@ TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
 TEST_F(DataTab, AnEditedRowIsAskedAboutBeforeAScriptAltersATable)
 {
     Open("create table t(a); insert into t values (1)");
+    Program.RunSQL("select 'alter'");
     Rows().Edit();
     Field("a").SetAsString("typed");
     const TDialogDriver user({Pressing("Cancel"), Pressing("Apply")});
-    Program.RunSQL("select 'alter'");
     Program.RunSQL("select 1; drop table t");
     EXPECT_TRUE(Rows().IsEditing());
     Program.RunSQL("/* renaming */ ALTER table t rename a to b");

@@ -263,6 +263,9 @@ void TLumbraDbPropertiesViewModel::IntegrityCheck(QObject*)
 
 void TLumbraDbPropertiesViewModel::Vacuum(QObject*)
 {
+    // Where a table has no key, its rows get new numbers, and an edit would be stored in another row.
+    if (FMetadata)
+        OnPostRows(*FMetadata);
     if (RunTool([](TDLSQLiteDatabase& database) { database.Execute("VACUUM"); }))
         ShowMessageDlg(Localize("Vacuum completed OK"), mtInformation);
 }
@@ -277,6 +280,7 @@ void TLumbraDbPropertiesViewModel::Backup(QObject*)
 {
     if (!Database())
         return;
+    OnPostRows(*FMetadata);
     const QString folderKey = "LastDatabaseFolder";
     TfrmBackupDatabase dialog(*Database());
     dialog.OpenDialog().SetDefaultExt(".db3");
