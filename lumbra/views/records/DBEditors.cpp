@@ -165,8 +165,8 @@ void TZentDBEditor::UpdateData()
     if (!FModified || !field)
         return;
     auto showCulprit = qScopeGuard([this] { setFocus(); });
-    if (const QString text = GetText(); text != FShownText)
-        WriteTypedText(*field, text);
+    if (HasTypedText())
+        WriteTypedText(*field, GetText());
     showCulprit.dismiss();
     FModified = false;
     RecordChanged(field);

@@ -24,6 +24,8 @@ public:
     void Bind(TDataSource& dataSource, const QString& fieldName);
     /// Null while the dataset is closed.
     TField* GetField() const;
+    /// The record gets it only when it is posted.
+    bool HasTypedText() const { return FModified && GetText() != FShownText; }
 
 protected:
     /// What an editor is to show.

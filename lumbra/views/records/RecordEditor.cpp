@@ -7,6 +7,7 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/views/records/DBEditors.h"
@@ -191,6 +192,16 @@ void TfrmRecordEditor::ShowFocusedRow(QWidget* focused)
     while (focused->parentWidget() != FRecordGroupBox)
         focused = focused->parentWidget();
     FScrollArea->ensureWidgetVisible(focused, 0, 0);
+}
+
+bool TfrmRecordEditor::ConfirmDismissal()
+{
+    const TDataSet* dataSet = FDataSource.GetDataSet();
+    const bool hasChanges =
+        dataSet && dataSet->IsEditing() &&
+        (dataSet->GetModified() ||
+         std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
+    return !hasChanges || ConfirmLoss(Localize("Discard the changes?"));
 }
 
 bool TfrmRecordEditor::CloseQuery()

@@ -19,6 +19,7 @@ public:
     void Execute();
 
 protected:
+    bool ConfirmDismissal() override;
     bool CloseQuery() override;
 
 private:

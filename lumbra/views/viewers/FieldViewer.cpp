@@ -4,6 +4,7 @@
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/DragDrop.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
 
@@ -46,8 +47,13 @@ TZentButton* TFieldViewer::AddClosingButtons()
 
 void TFieldViewer::Accept()
 {
-    if (!FReadOnly && IsModified())
+    if (HasChanges())
         FCell.Write(GetValue());
+}
+
+bool TFieldViewer::ConfirmDismissal()
+{
+    return !HasChanges() || ConfirmLoss(Localize("Discard the changes?"));
 }
 
 TZentLabel* TFieldViewer::AddStatusPanel(const QString& text)

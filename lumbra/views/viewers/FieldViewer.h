@@ -20,6 +20,8 @@ protected:
     /// The title is translated here, and followed by the field's name.
     TFieldViewer(TField& field, const QString& name, const char* title);
 
+    bool ConfirmDismissal() override;
+
     virtual bool IsModified() const = 0;
     /// What is to be stored.
     virtual QVariant GetValue() const = 0;
@@ -47,6 +49,8 @@ protected:
     static QString InsertModeText(bool inserts);
 
 private:
+    /// OK would write.
+    bool HasChanges() const { return !FReadOnly && IsModified(); }
     void Accept();
 
     TShownCell FCell;

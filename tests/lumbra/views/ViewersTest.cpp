@@ -486,6 +486,49 @@ TEST_F(Viewers, WriteOnlyToTheRecordThatTheyShow)
     }
 }
 
+TEST_F(Viewers, EscAndTheCloseBoxAskBeforeTypedTextIsDropped)
+{
+    struct TCase {
+        void (*Edit)(TField*);
+        QString UndoingKeys;
+    };
+    const auto editRecord = [](TField* field) { TfrmRecordEditor(*field->GetDataSet()).Execute(); };
+    const auto editNewRecord = [](TField* field) {
+        field->GetDataSet()->Append();
+        TfrmRecordEditor(*field->GetDataSet()).Execute();
+    };
+    const TCase cases[] = {{TfrmMemoView::EditText, "Backspace"},
+                           {TfrmBlobView::EditBlob, "Home 6"},
+                           {editRecord, "Backspace"},
+                           {editNewRecord, "Backspace"}};
+    Open("create table t(a text); insert into t values ('old')");
+    for (const TCase& each : cases) {
+        for (const TStep& leave : {Pressing(Qt::Key_Escape), Closing()}) {
+            const TStep typeAndLeave = [&](QDialog& form) {
+                QTest::keyClicks(form.focusWidget(), "1");
+                leave(form);
+                EXPECT_TRUE(form.isVisible());
+                leave(form);
+            };
+            const TStep undoAndLeave = [&](QDialog& form) {
+                QTest::keyClicks(form.focusWidget(), "1");
+                for (const QString& key : each.UndoingKeys.split(u' '))
+                    QTest::keySequence(form.focusWidget(), QKeySequence(key));
+                leave(form);
+            };
+            const TStep typeAndCancel = [](QDialog& form) {
+                QTest::keyClicks(form.focusWidget(), "1");
+                PressButton(form, "Cancel");
+            };
+            const TDialogDriver user(
+                {typeAndLeave, Pressing("No"), Pressing("Yes"), undoAndLeave, leave, typeAndCancel});
+            for (int opened = 0; opened < 4; ++opened)
+                each.Edit(&Field("a"));
+            EXPECT_THAT(Stored("select a from t"), ElementsAre("old"));
+        }
+    }
+}
+
 TEST_F(Viewers, AutoChoosesByContentAndTheCloseBoxDropsWhatAViewerWrote)
 {
     Open(Format("create table t(a blob); insert into t values (x'%s'), (x''), (x'c3a9'), ('plain')", Hex(Png(8))));
@@ -495,15 +538,20 @@ TEST_F(Viewers, AutoChoosesByContentAndTheCloseBoxDropsWhatAViewerWrote)
         PressButton(viewer, "Clear");
         PressButton(viewer, "OK");
     };
-    const QStringList before = Stored("select quote(a) from t");
-    for (; !Rows().Eof(); Rows().Next()) {
-        const TDialogDriver user({[](QDialog& form) {
-                                      PressButton(form, "Auto");
-                                      form.close();
-                                  },
-                                  note});
+    const TStep openAndClose = [](QDialog& form) {
+        PressButton(form, "Auto");
+        form.close();
+    };
+    const auto edit = [&](std::initializer_list<TStep> steps) {
+        const TDialogDriver user(steps);
         TfrmRecordEditor(Rows()).Execute();
-    }
+        Rows().Next();
+    };
+    const QStringList before = Stored("select quote(a) from t");
+    edit({openAndClose, note, Pressing("Yes")});
+    edit({openAndClose, note}); // had no bytes to clear
+    edit({openAndClose, note, Pressing("Yes")});
+    edit({openAndClose, note, Pressing("Yes")});
     EXPECT_THAT(captions, ElementsAre("Image Editor: a", "Hex Editor: a", "Hex Editor: a", "Text Editor: a"));
     EXPECT_EQ(Stored("select quote(a) from t"), before);
 }

@@ -133,6 +133,37 @@ TEST(Form, FailingHandlerKeepsTheFormOpen)
     EXPECT_EQ(failures.Messages(), QStringList{"disk full"});
 }
 
+TEST(Form, OnlyEscapeAndTheCloseBoxAskBeforeDismissal)
+{
+    class TAskingForm : public TSampleForm {
+    public:
+        int Asked = 0;
+
+    protected:
+        bool ConfirmDismissal() override { return ++Asked % 2 == 0; }
+    };
+    TAskingForm form;
+    TDialogDriver user({[](QDialog& dialog) {
+                            PressKey(dialog, Qt::Key_Escape);
+                            EXPECT_TRUE(dialog.isVisible());
+                            PressKey(dialog, Qt::Key_Escape);
+                        },
+                        Pressing("Cancel"), Pressing(Qt::Key_Return)});
+    EXPECT_EQ(form.ShowModal(), mrCancel);
+    EXPECT_EQ(form.ShowModal(), mrCancel);
+    EXPECT_EQ(form.ShowModal(), mrOk);
+    EXPECT_EQ(form.Asked, 2);
+
+    form.MakeMainForm();
+    ShowActive(form);
+    form.close();
+    EXPECT_TRUE(form.isVisible());
+    QTimer::singleShot(0, &form, &QCoreApplication::quit); // as the desktop's session manager does
+    QTimer::singleShot(std::chrono::seconds(20), &form, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_EQ(form.Asked, 3);
+}
+
 TEST(Form, CloseQueryMayFreeTheForm)
 {
     auto form = std::make_unique<TSampleForm>();
