@@ -55,10 +55,12 @@ TRowChange TDLSQLiteDatabase::InsertRow(const QString& tableName, const QStringL
         written.append(columns[index]);
         writtenValues.append(values[index]);
     }
-    if (written.isEmpty())
+    if (columns.isEmpty())
         throw Exception(Localize("Could not insert empty record"));
-    const QString sql = Format("insert into %s(%s) values(%s)", QuoteTableName(tableName), JoinQuotedNames(written),
-                               QStringList(written.size(), "?").join(u", "));
+    const QString row = written.isEmpty() ? " default values"
+                                          : Format("(%s) values(%s)", JoinQuotedNames(written),
+                                                   QStringList(written.size(), "?").join(u", "));
+    const QString sql = "insert into " + QuoteTableName(tableName) + row;
     const auto isRowID = [&](const QString& name) { return shape.IsRowIDName(name); };
     if (written == columns && std::ranges::none_of(columns, isRowID))
         FLastInsert = {tableName, columns, sql};
@@ -67,13 +69,18 @@ TRowChange TDLSQLiteDatabase::InsertRow(const QString& tableName, const QStringL
 
 TRowChange TDLSQLiteDatabase::InsertCurrentRecord(TDataSet& dataSet, const QString& tableName, TInsertNulls nulls)
 {
-    const bool isOurs = qobject_cast<TDLDataSet*>(&dataSet) != nullptr;
+    const auto* ours = qobject_cast<const TDLDataSet*>(&dataSet);
+    const auto isLeftOut = [&](const TField& field) {
+        if (!ours || nulls == TInsertNulls::Include || !field.IsNull())
+            return false;
+        return nulls == TInsertNulls::Skip || !ours->GetActiveRecData()->GetModified(field);
+    };
     QStringList columns;
     QVariantList values;
     for (const TField* field : dataSet.GetFields()) {
-        if (field->GetFieldKind() != fkData || (isOurs && nulls == TInsertNulls::Skip && field->IsNull()))
+        if (field->GetFieldKind() != fkData || isLeftOut(*field))
             continue;
-        columns.append(isOurs ? FieldOriginName(*field) : field->GetFieldName());
+        columns.append(ours ? FieldOriginName(*field) : field->GetFieldName());
         values.append(FieldToParam(*field));
     }
     return InsertRow(tableName, columns, values);
@@ -108,7 +115,7 @@ void TDLSQLiteDatabase::InsertDataSet(TDLDataSet& dataSet, const QString& tableN
 TRowChange TDLSQLiteDatabase::PerformInsert(TDLSQLDataSet& dataSet, const QString& tableName)
 {
     return InsertCurrentRecord(dataSet, tableName,
-                               dataSet.NewRecordKeepsNulls() ? TInsertNulls::Include : TInsertNulls::Skip);
+                               dataSet.NewRecordKeepsNulls() ? TInsertNulls::IfSet : TInsertNulls::Skip);
 }
 
 std::optional<TRowChange> TDLSQLiteDatabase::PerformUpdate(TDLDataSet& dataSet, const QString& tableName)

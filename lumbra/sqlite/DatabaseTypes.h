@@ -88,7 +88,8 @@ using TFieldRecordArray = QList<TFieldRecord>;
 /// What becomes of the changes that failed work has made in its savepoint.
 enum class TOnFailure { RollBack, KeepChanges };
 
-enum class TInsertNulls { Skip, Include };
+/// Which Nulls of a record an INSERT names. The others are left to the defaults of their columns.
+enum class TInsertNulls { Skip, IfSet, Include };
 
 /// What one INSERT, UPDATE or DELETE did.
 struct TRowChange {

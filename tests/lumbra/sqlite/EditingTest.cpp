@@ -218,13 +218,13 @@ TEST(Editing, APasteKeepsTypedKeysAndEndsInOrder)
     TOpenTable table(db, "t");
     table.SetInsertNulls(true);
     table.SetRefreshAfterInsert(false);
-    AppendRow(table, {{"id", 50}});
+    AppendRow(table, {{"id", 50}, {"a", QVariant()}});
     AppendRow(table, {{"id", 2}});
     AppendRow(table, {{"a", "no key"}});
     EditRow(table, {{"a", "edited"}});
     table.SetRefreshAfterInsert(true);
 
-    EXPECT_THAT(db.Shell("select id, a from t"), ElementsAre("2|", "5|default", "50|", "51|edited"));
+    EXPECT_THAT(db.Shell("select id, a from t"), ElementsAre("2|default", "5|default", "50|", "51|edited"));
     EXPECT_THAT(Column(table, "g"), ElementsAre("2", "5", "50", "51"));
 }
 
