@@ -1,6 +1,7 @@
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 
 #include "lumbra/sqlite/Database.h"
+#include "platform/data/UntouchedRow.h"
 #include "platform/rtl/Guard.h"
 
 #include <QScopeGuard>
@@ -80,7 +81,7 @@ void TRowsViewModel::MetadataChange(QObject*)
 
 void TRowsViewModel::Refresh(QObject*)
 {
-    if (FDataSet->GetActive())
+    if (FDataSet->GetActive() && !IsInUntouchedRow(*FDataSet))
         FDataSet->CheckBrowseMode();
     FRefreshPending = FDataSet->GetDatabase() != nullptr;
     FPause = {};
@@ -121,6 +122,8 @@ void TRowsViewModel::CheckAutoRefresh()
     if (!CanRefresh() || FWindow.IsEditingInGrid())
         return;
     const TVersions versions = GetVersions();
+    if (FDataSet->IsEditing() && OnlyOthersHaveWritten(versions))
+        return;
     const bool isOutdated = FDataSet->GetActive() ? versions != FLoaded : FHasRows && versions.Schema != FLoaded.Schema;
     if (FSettings.GetAutoRefreshData() && isOutdated)
         FRefreshPending = true;
@@ -137,6 +140,14 @@ void TRowsViewModel::CheckAutoRefresh()
         FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
 }
 
+/// Whoever enters a list while another program writes all the time is not to be interrupted after each row.
+bool TRowsViewModel::OnlyOthersHaveWritten(const TVersions& versions) const
+{
+    TVersions withTheirs = FLoaded;
+    withTheirs.Data = versions.Data;
+    return versions != FLoaded && versions == withTheirs;
+}
+
 /// A sort takes long, so the values on show are renewed before it and while it waits, though never in its stead.
 bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
 {
@@ -148,8 +159,10 @@ bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
 bool TRowsViewModel::CanRefresh() const
 {
     const TDLSQLiteDatabase* database = FDataSet->GetDatabase();
-    return database && database->GetConnected() && !database->IsBusy() && !FRefreshing && !FDataSet->IsEditing() &&
-           FIsVisible && FWindow.IsActive() && CanReload();
+    // One opens behind each new row that was typed.
+    const bool isInEmptyRow = FDataSet->GetState() == dsInsert && !FDataSet->GetModified();
+    return database && database->GetConnected() && !database->IsBusy() && !FRefreshing &&
+           (isInEmptyRow || !FDataSet->IsEditing()) && FIsVisible && FWindow.IsActive() && CanReload();
 }
 
 void TRowsViewModel::RunRefresh()
@@ -168,6 +181,7 @@ void TRowsViewModel::RunRefreshInPlace(const TVersions& versions)
 bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTimer& pause)
 {
     const QScopedValueRollback refreshing(FRefreshing, true);
+    const TUntouchedRowPause untouchedRow(*FDataSet);
     const auto start = std::chrono::steady_clock::now();
     const auto setPause =
         qScopeGuard([&] { pause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start)); });

@@ -82,6 +82,7 @@ private:
     void OptionChanged();
     void CheckAutoRefresh();
     bool CanRefresh() const;
+    bool OnlyOthersHaveWritten(const TVersions& versions) const;
     bool ShouldRefreshInPlace(const TVersions& versions) const;
     void RunRefresh();
     void RunRefreshInPlace(const TVersions& versions);

@@ -7,6 +7,7 @@
 #include "lumbra/views/data/DataTools.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
 #include "platform/data/DataLink.h"
+#include "platform/data/UntouchedRow.h"
 #include "platform/rtl/Guard.h"
 
 #include <QStackedLayout>
@@ -71,14 +72,34 @@ void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
     const bool beginsTyping = button == nbInsert || button == nbAppend || button == nbEdit;
     if (!Grid().isAncestorOf(window()->focusWidget()) || (beginsTyping && Grid().IsFilterRowFocused()))
         Grid().GetView().setFocus();
-    act = button != nbDelete && button != nbRefresh;
-    TDataSet* rows = FLink->GetDataSet();
-    if (act || !rows)
-        return;
-    if (button == nbDelete)
-        return FGrid->PromptDeleteSelectedRows();
-    rows->CheckBrowseMode();
-    FGrid->RunLongWork([&] { rows->Refresh(); });
+    if (TDataSet* rows = FLink->GetDataSet())
+        act = PrepareButton(button, *rows);
+}
+
+/// Whether the navigator is to go on with the button's own action.
+bool TResultsPanel::PrepareButton(int button, TDataSet& rows)
+{
+    switch (button) {
+    case nbInsert:
+    case nbAppend:
+        // A text that is still in its editor goes into the column that is current now.
+        rows.CheckBrowseMode();
+        FGrid->GetView().SetCurrentColumn(0);
+        return true;
+    // Enter behind the last value has stored the record already, and has opened the next row.
+    case nbPost: return !IsInUntouchedRow(rows);
+    case nbDelete: FGrid->PromptDeleteSelectedRows(); return false;
+    case nbRefresh: RefreshRows(rows); return false;
+    default: return true;
+    }
+}
+
+void TResultsPanel::RefreshRows(TDataSet& rows)
+{
+    if (!IsInUntouchedRow(rows))
+        rows.CheckBrowseMode();
+    const TUntouchedRowPause untouchedRow(rows);
+    FGrid->RunLongWork([&] { rows.Refresh(); });
 }
 
 void TResultsPanel::ShowWithGrid(QWidget& control)

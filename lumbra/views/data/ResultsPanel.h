@@ -50,6 +50,8 @@ private:
     class TLink;
 
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
+    bool PrepareButton(int button, TDataSet& rows);
+    void RefreshRows(TDataSet& rows);
     void RowsChanged();
     void UpdateText();
     void SetShown(bool value);

@@ -54,17 +54,27 @@ constexpr TBlobButton BlobButtons[] = {{"Auto", EditByContent},
                                        {"Image Editor", TfrmImageView::EditImage},
                                        {"Text Editor", TfrmMemoView::EditText}};
 
+/// Of the table whose rows are edited; an empty one for other datasets.
+TTableShape ShapeAround(const TField& field)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    if (!rows || rows->GetTableInfoRecs().isEmpty())
+        return {};
+    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
+    return rows->GetDatabase()->GetTableShape(QuoteQualifiedName(table.DatabaseName, table.TableName));
+}
+
 /// The dataset may go by the row id, and the table have a key besides.
 bool IsKey(const TField& field)
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
-    if (!rows || rows->GetTableInfoRecs().isEmpty())
-        return false;
-    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
-    const TTableShape shape =
-        rows->GetDatabase()->GetTableShape(QuoteQualifiedName(table.DatabaseName, table.TableName));
-    return rows->GetKeyFields().contains(&field) ||
-           shape.PrimaryKeyNames().contains(FieldOriginName(field), Qt::CaseInsensitive);
+    return (rows && rows->GetKeyFields().contains(&field)) ||
+           ShapeAround(field).PrimaryKeyNames().contains(FieldOriginName(field), Qt::CaseInsensitive);
+}
+
+bool NeedsNoText(const TField& field)
+{
+    return field.GetReadOnly() || ShapeAround(field).HoldsRowID(FieldOriginName(field));
 }
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
@@ -125,6 +135,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     auto* navigator = new TZentDBNavigator(this);
     navigator->SetDataSource(&FDataSource);
     navigator->GetButton(nbFilter).hide();
+    navigator->OnButtonClick = {this, &TfrmRecordEditor::NavigatorButtonClick};
     ButtonRow().insertWidget(0, navigator);
 
     FDataSource.OnDataChange = {this, [this](QObject*, TField*) { DataChange(); }};
@@ -142,18 +153,27 @@ void TfrmRecordEditor::Execute()
     // Last, so that Tab reaches them behind the editors.
     AddButton(Localize("OK"), mrOk);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
-    FocusFirstEditor();
+    // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
+    FocusFirstEditor(IsKey);
     ShowModal();
 }
 
-/// Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
-void TfrmRecordEditor::FocusFirstEditor()
+void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
 {
     const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
     const auto first =
-        std::ranges::find_if(editors, [](const TZentDBEditor* editor) { return !IsKey(*editor->GetField()); });
+        std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus();
+}
+
+/// A new record is typed from its first field on, with the key unless SQLite makes that.
+void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
+{
+    if (button != nbInsert && button != nbAppend)
+        return;
+    FDataSource.GetDataSet()->CheckBrowseMode();
+    FocusFirstEditor(NeedsNoText);
 }
 
 void TfrmRecordEditor::AddRow(const TField& field)

@@ -24,7 +24,9 @@ protected:
 
 private:
     void AddRow(const TField& field);
-    void FocusFirstEditor();
+    /// The first one whose field is not passed over.
+    void FocusFirstEditor(bool (*isPassedOver)(const TField&));
+    void NavigatorButtonClick(QObject* sender, int button, bool& act);
     void DataChange();
     void ShowFocusedRow(QWidget* focused);
 

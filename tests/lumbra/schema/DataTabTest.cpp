@@ -106,6 +106,27 @@ TEST(DataTab, ARefreshThatHasToWaitStaysDue)
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
 }
 
+TEST(DataTab, AnEmptyNewRowHoldsBackNoRefreshButOneAfterOthersWrites)
+{
+    TDataTab tab(People);
+    tab.Show("t");
+    tab.Data.Append();
+    tab.Shell("update t set age = 31 where name = 'Ann';");
+    EXPECT_TRUE(tab.StaysAsItIs());
+
+    tab.Connection().Execute("update t set age = 21 where name = 'Bob'");
+    EXPECT_TRUE(
+        WaitUntil([&] { return tab.Data.ReadPage(0, 2).at(1)->GetField(tab.Data.FieldByName("age")) == 21; }));
+    EXPECT_EQ(tab.Data.GetState(), dsInsert);
+    EXPECT_EQ(tab.Data.GetRecordIndex(), 2);
+
+    tab.Data.FieldByName("name").SetAsString("Cy");
+    tab.Connection().Execute("update t set age = 0");
+    EXPECT_TRUE(tab.StaysAsItIs());
+    tab.Data.Post();
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "" && tab.Data.Lookup("name", "Bob", "age") == 0; }));
+}
+
 TEST(DataTab, BehindAnotherTabItReadsNothing)
 {
     TDataTab tab(People);

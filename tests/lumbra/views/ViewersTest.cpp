@@ -1,5 +1,6 @@
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Image.h"
+#include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/views/records/DBEditors.h"
 #include "lumbra/views/records/RecordEditor.h"
 #include "lumbra/views/viewers/BlobView.h"
@@ -14,6 +15,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QGroupBox>
+#include <QToolButton>
 
 using testing::ElementsAre;
 
@@ -409,6 +411,23 @@ TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
     const TDialogDriver user({TypingAndOk("7")});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|7"));
+}
+
+TEST_F(Viewers, EachNewRecordOfTheRecordEditorIsTypedFromItsFirstFieldOn)
+{
+    Open("create table t(id integer primary key, code text, name text); create table u(code text primary key, name)");
+    for (const char* table : {"t", "u"}) {
+        Browse(table);
+        const TDialogDriver user({[](QDialog& dialog) {
+            for (const char* keys : {"a1⇥Salt", "a2⇥Rice"}) {
+                dialog.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+                TypeKeys(dialog, keys);
+            }
+            PressButton(dialog, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored(QString("select code, name from ") + table), ElementsAre("a1|Salt", "a2|Rice"));
+    }
 }
 
 TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/data/DataSet.h"
+
+/// Whether a new row is open and nobody has typed into it. Editors write their texts first; raises when one is refused.
+bool IsInUntouchedRow(TDataSet& dataSet);
+
+/// Takes an untouched new row away while the rows are read anew, and opens it again at its end, also after a failure.
+/// Whoever types on without looking would otherwise replace a stored row. Lives on the stack; controls see neither.
+class TUntouchedRowPause {
+public:
+    explicit TUntouchedRowPause(TDataSet& dataSet);
+    ~TUntouchedRowPause();
+    Q_DISABLE_COPY_MOVE(TUntouchedRowPause)
+
+private:
+    QPointer<TDataSet> FDataSet;
+    void (TDataSet::*FInsert)() = nullptr;
+    std::optional<TControlsDisabled> FDisabled;
+};
