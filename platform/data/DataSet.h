@@ -319,6 +319,8 @@ protected:
     void CheckFieldsWritable() const;
     /// To be called when the rows have got another order or another filter without being opened anew.
     void RowsRearranged() { ++FArrangement; }
+    /// To be called when the current row is still the same, but has another index.
+    void CurrentRowRenumbered(qint64 index) { FWindow.Renumber(index); }
     /// To be called when a value of the active record was written past SetFieldData.
     void FieldChanged(TField& field);
 

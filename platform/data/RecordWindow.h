@@ -37,6 +37,8 @@ public:
     /// Makes a record that the source does not hold yet the active row. Only Reload may follow.
     void Insert(qint64 index, std::unique_ptr<TRecordBuffer> record);
     void Clear();
+    /// The same rows have got other indexes, the active one this.
+    void Renumber(qint64 activeIndex) { FFirstIndex = activeIndex - FActiveSlot; }
 
 private:
     std::unique_ptr<TRecordBuffer> Read(qint64 index);

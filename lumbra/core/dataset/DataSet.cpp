@@ -208,6 +208,7 @@ bool TDLDataSet::GetRecord(TRecordBuffer& buffer, qint64 index)
         return true;
     // The rows have changed under the list: a window came back from the database in another order.
     ApplyFilter();
+    FListRenewed = true;
     return ReadAccepted(record, index);
 }
 
@@ -253,7 +254,15 @@ std::optional<qint64> TDLDataSet::FindBookmark(const TBookmark& bookmark)
         if (!FilterRecord(*record))
             return std::nullopt;
     }
-    return ToIndex(*position);
+    const std::optional<qint64> index = ToIndex(*position);
+    if (index || IsEditing())
+        return index;
+    // The row passes the filter, so it is the list that is out of date.
+    const TBookmark current = GetBookmark();
+    ApplyFilter();
+    NumberCurrentRow(current);
+    const std::optional<qint64> newPosition = FRecs->GetBookmarkIndex(bookmark);
+    return newPosition ? ToIndex(*newPosition) : std::nullopt;
 }
 
 TBookmark TDLDataSet::GetBookmarkForRecNo(qint64 recNo)
@@ -273,7 +282,14 @@ int TDLDataSet::CompareBookmarks(const TBookmark& first, const TBookmark& second
 std::optional<qint64> TDLDataSet::FindRecord(const TRecordKey& key)
 {
     const auto isStored = [](const TField* field) { return field->GetFieldKind() == fkData; };
-    return FAccepted || !std::ranges::all_of(key.GetFields(), isStored) ? TDataSet::FindRecord(key) : SearchStore(key);
+    if (!FAccepted && std::ranges::all_of(key.GetFields(), isStored))
+        return SearchStore(key);
+    const TBookmark current = GetBookmark();
+    FListRenewed = false;
+    const std::optional<qint64> found = TDataSet::FindRecord(key);
+    if (FListRenewed)
+        NumberCurrentRow(current);
+    return found;
 }
 
 std::optional<qint64> TDLDataSet::SearchStore(const TRecordKey& key)
@@ -342,7 +358,7 @@ qint64 TDLDataSet::InternalPost()
     if (!inserts && position == formerPosition) {
         FRecs->Update(formerPosition, record);
         if (!accepted)
-            FAccepted->erase(FAccepted->begin() + GetRecordIndex());
+            EraseAccepted(formerPosition);
     } else {
         if (!inserts)
             DeleteFromStore(formerPosition);
@@ -387,6 +403,5 @@ void TDLDataSet::DeleteFromStore(qint64 position)
     FRecs->Delete(position);
     if (!FAccepted)
         return;
-    const auto place = FAccepted->erase(std::ranges::lower_bound(*FAccepted, position));
-    std::for_each(place, FAccepted->end(), [](qint64& later) { --later; });
+    std::for_each(EraseAccepted(position), FAccepted->end(), [](qint64& later) { --later; });
 }

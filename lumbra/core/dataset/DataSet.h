@@ -207,6 +207,8 @@ private:
     qint64 ToPosition(qint64 index) const;
     qint64 CountAcceptedBefore(qint64 position) const;
     std::optional<qint64> ToIndex(qint64 position) const;
+    std::vector<qint64>::iterator EraseAccepted(qint64 position);
+    void NumberCurrentRow(const TBookmark& current);
 
     void ReleaseStore();
     bool ReadAccepted(TDLRecData& buffer, qint64 index);
@@ -222,6 +224,8 @@ private:
     std::unique_ptr<TDLExpr> FExpr;
     /// The ascending positions of the rows that pass the filter; none when the dataset does not filter itself.
     std::optional<std::vector<qint64>> FAccepted;
+    /// Reading a row has shown the list to be out of date.
+    bool FListRenewed = false;
     QHash<QString, TField*> FFilterFields;
     QString FFilter;
     TFilterOptions FFilterOptions;

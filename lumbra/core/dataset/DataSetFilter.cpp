@@ -178,3 +178,19 @@ std::optional<qint64> TDLDataSet::ToIndex(qint64 position) const
     const qint64 index = CountAcceptedBefore(position);
     return ToPosition(index) == position ? std::optional(index) : std::nullopt;
 }
+
+/// Leads to the entries behind that position, which need not be listed itself.
+std::vector<qint64>::iterator TDLDataSet::EraseAccepted(qint64 position)
+{
+    const auto place = std::ranges::lower_bound(*FAccepted, position);
+    return place != FAccepted->end() && *place == position ? FAccepted->erase(place) : place;
+}
+
+/// After the list has been renewed under the cursor. What is posted or deleted next would otherwise be taken for
+/// another row.
+void TDLDataSet::NumberCurrentRow(const TBookmark& current)
+{
+    const std::optional<qint64> position = current.isEmpty() ? std::nullopt : FRecs->GetBookmarkIndex(current);
+    if (position)
+        CurrentRowRenumbered(CountAcceptedBefore(*position));
+}

@@ -134,3 +134,43 @@ TEST(Filtering, OnADateFindsItsRowsInAnyOrderAndSource)
         EXPECT_EQ(Column(query, "id"), db.Shell(expected + "v desc"));
     }
 }
+
+TEST(Filtering, MovingOnFindsTheRowThatWasOnShowThoughTheEditedOneStandsElsewhereByNow)
+{
+    TTestDatabase db("create table t(k int, day date, s int, primary key(s, k desc)) without rowid;" + Numbers(5000) +
+                     "insert into t select i, date('2020-01-01', (i % 2) || ' days'), 1 from n");
+    TOpenTable table(db, "t");
+    TOpenQuery query(db, "select * from t order by k desc");
+    int key = 5000;
+    for (TDLDataSet* rows : std::initializer_list<TDLDataSet*>{&table, &query}) {
+        rows->SetFilter("[day] = '2020-01-01'");
+        rows->SetFiltered(true);
+        EXPECT_EQ(Text(*rows, "k"), QString::number(key));
+        rows->Edit();
+        rows->FieldByName("k").SetAsInteger(-key);
+        rows->MoveBy(700);
+        EXPECT_EQ(Text(*rows, "k"), QString::number(key - 1400));
+        key -= 2;
+    }
+}
+
+TEST(Filtering, TheRowOnShowIsWrittenThoughASearchHasMetTheDeletionsOfOthers)
+{
+    for (const bool deletes : {true, false}) {
+        TTestDatabase db(TableScripts[0]);
+        TOpenTable table(db, "t");
+        table.SetOrderClause("order by v");
+        table.SetFilter("[day] = '2020-03-01'");
+        table.SetFiltered(true);
+        table.Last();
+        const QString last = Text(table, "id");
+        db.Shell("delete from t where v < 1000");
+        EXPECT_FALSE(table.Locate("id", -1));
+        EXPECT_EQ(Text(table, "id"), last);
+
+        deletes ? table.Delete() : EditRow(table, {{"day", "2021-01-01"}});
+        const QStringList left = db.Shell("select id from t where day = '2020-03-01' order by v");
+        EXPECT_FALSE(left.contains(last));
+        EXPECT_EQ(Page(table, 0, RowCount, "id"), left);
+    }
+}
