@@ -357,7 +357,7 @@ void TZentDBGridDX::SetShowCalculator(bool value)
 
 bool TZentDBGridDX::IsEditorFocused() const
 {
-    return FEditing->HasFocus();
+    return FEditing->HasFocus() || FEditing->IsComposing();
 }
 
 void TZentDBGridDX::EditCell()
@@ -393,11 +393,15 @@ void TZentDBGridDX::CellDoubleClicked()
 
 bool TZentDBGridDX::eventFilter(QObject* watched, QEvent* event)
 {
-    // What the filter row and the editors leave alone comes by here on its way to the form.
-    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (watched != FView || (isKey && (IsFilterRowFocused() || IsEditorFocused())))
+    if (watched != FView)
         return false;
-    return GuardOr(true, [&] { return FilterViewEvent(*event); });
+    return GuardOr(event->type() != QEvent::FocusOut, [&] {
+        if (FEditing->HandleComposing(*event))
+            return true;
+        // What the filter row and the editors leave alone comes by here on its way to the form.
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+        return !(isKey && (IsFilterRowFocused() || IsEditorFocused())) && FilterViewEvent(*event);
+    });
 }
 
 bool TZentDBGridDX::FilterViewEvent(QEvent& event)
@@ -427,10 +431,12 @@ void TZentDBGridDX::TextComposed(const QString& text)
     // shown it, so it must not replace the value of a cell.
     if (QGuiApplication::mouseButtons())
         return;
-    if (text.size() == 1)
-        KeyPressed({QEvent::KeyPress, text.front().toUpper().unicode(), Qt::NoModifier, text});
-    else if (!text.isEmpty())
-        TypeText(text);
+    if (text.size() != 1)
+        return text.isEmpty() ? void() : TypeText(text);
+    // The blank of Japanese is a wide one.
+    const QChar character = text.front();
+    const int key = character.isSpace() ? int(Qt::Key_Space) : character.toUpper().unicode();
+    KeyPressed({QEvent::KeyPress, key, Qt::NoModifier, text});
 }
 
 void TZentDBGridDX::TypeText(const QString& text)

@@ -175,7 +175,7 @@ public:
     void SetImmediateEditor(bool value) { FImmediateEditor = value; }
     bool GetShowCalculator() const { return FShowCalculator; }
     void SetShowCalculator(bool value);
-    /// Whether a cell's editor has the focus.
+    /// Whether what is typed goes into a cell's editor.
     bool IsEditorFocused() const;
     /// Opens the editor of the current cell, as a double click does where it has no other meaning.
     void EditCell();

@@ -31,6 +31,7 @@
 #include "lumbra/views/tree/MetadataAdapter.h"
 #include "lumbra/views/window/MainViewFactory.h"
 #include "platform/system/Termination.h"
+#include "platform/ui/ComposedWords.h"
 #include "platform/ui/LookAndFeel.h"
 #include "platform/ui/Modal.h"
 
@@ -101,6 +102,7 @@ void TLumbraProgram::StartRooms()
     look.SetName(FSettings->GetLookAndFeel());
     StartDialogServices(FStartup);
     StartWaitCursor(FStartup);
+    FStartup.Keep(std::make_unique<TComposedWords>());
     StartObjectEditor(FStartup);
     StartOptions(FStartup);
     StartTools(FStartup);

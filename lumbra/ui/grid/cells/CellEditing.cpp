@@ -1,9 +1,12 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/rtl/Guard.h"
+#include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -34,10 +37,11 @@ bool MayBeginRow(const QKeyEvent& key)
 } // namespace
 
 TCellEditing::TCellEditing(TZentGridDBDataController& data, const TCellPainter& painter, QObject& grid)
-    : FData(data), FView(data.View), FPainter(painter), FGrid(grid)
+    : FData(data), FView(data.View), FPainter(painter), FGrid(grid), FWord(data.View)
 {
     FData.OnUpdateData = {this, &TCellEditing::Commit};
     FData.OnRecordChanged = {this, &TCellEditing::RecordChanged};
+    FWord.OnGivenUp = {this, [this] { FModified = false; }};
     ConnectGuarded(&FView, &TGridView::CellsMoved, this, [this] { Place(); });
 }
 
@@ -65,27 +69,59 @@ const TColumnProperties* TCellEditing::GetEditableProperties() const
 
 bool TCellEditing::Open()
 {
+    if (!FEditor) {
+        if (!CreateEditor())
+            return false;
+        // Otherwise some input methods send what they have shown until now, even an accent that was taken back.
+        QGuiApplication::inputMethod()->reset();
+    }
+    FEditor->GetWidget().setFocus();
+    return true;
+}
+
+/// Without the focus.
+bool TCellEditing::CreateEditor()
+{
     const TColumnProperties* properties = GetEditableProperties();
-    if (FEditor)
-        FEditor->GetWidget().setFocus();
-    if (FEditor || !properties)
-        return FEditor != nullptr;
+    if (!properties)
+        return false;
     FCell = FView.GetCurrentCell();
     FView.scrollTo(FCell);
     FEditor = CreateCellEditor(*properties, FView.viewport());
     FEditor->SetText(FCell.data(Qt::EditRole).toString());
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = false;
+    FClickedInside = FIsAsClicked = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
     Place();
     widget.show();
-    // Otherwise some input methods send what they have shown until now, even an accent that was taken back.
-    QGuiApplication::inputMethod()->reset();
-    widget.setFocus();
     return true;
+}
+
+bool TCellEditing::BeginWord(const QEvent& event)
+{
+    if (FEditor || event.type() != QEvent::InputMethod || !HoldsWord(static_cast<const QInputMethodEvent&>(event)))
+        return false;
+    PrepareTyping();
+    const TColumnProperties* properties = GetEditableProperties();
+    if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
+        return false;
+    FWord.Begin(*FEditor);
+    return true;
+}
+
+bool TCellEditing::HandleComposing(QEvent& event)
+{
+    if (!FWord.IsOpen() && !BeginWord(event))
+        return false;
+    if (event.type() != QEvent::FocusOut)
+        return FWord.HandleEvent(event);
+    // Other windows give the focus back.
+    if (FView.window()->focusWidget() != &FView && !HasFocus())
+        Commit();
+    return false;
 }
 
 /// Scrolled out of view, the editor has no size but keeps its text and the focus.
@@ -104,6 +140,7 @@ void TCellEditing::Close()
         return;
     const bool hadFocus = HasFocus();
     ICellEditor* editor = std::exchange(FEditor, nullptr);
+    FWord.End();
     FModified = false;
     editor->OnEdited = editor->OnPicked = nullptr;
     if (hadFocus)
@@ -226,7 +263,8 @@ void TCellEditing::Click(const TCellClick& click, bool opensEditor)
         if (onBox && (click.WasCurrent || FPainter.GetCheckState(cell)))
             Toggle();
     } else if (opensEditor) {
-        Open();
+        const bool isNew = !FEditor;
+        FIsAsClicked = Open() && isNew;
     }
 }
 
@@ -338,13 +376,18 @@ void TCellEditing::TypeText(const QString& text)
     BeginTyping(typed);
 }
 
-bool TCellEditing::BeginTyping(QEvent& input)
+void TCellEditing::PrepareTyping()
 {
     // Typing into an empty table begins its first row.
     if (FView.RowCount() == 0)
         InsertRow(&TDataSet::Append);
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
+}
+
+bool TCellEditing::BeginTyping(QEvent& input)
+{
+    PrepareTyping();
     if (!Open())
         return false;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
@@ -395,11 +438,19 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
     case QEvent::ShortcutOverride:
+        if (LeavesKeyToWindow(static_cast<QKeyEvent&>(event))) {
+            event.ignore();
+            return true;
+        }
         if (static_cast<QKeyEvent&>(event).key() != Qt::Key_Escape)
             return false;
         event.accept();
         return true;
-    case QEvent::MouseButtonPress: FClickedInside = true; return false;
+    case QEvent::FocusIn: FWord.End(); return false;
+    case QEvent::MouseButtonPress:
+        FClickedInside = true;
+        FIsAsClicked = false;
+        return false;
     case QEvent::MouseButtonDblClick:
         if (FClickedInside || FModified)
             return false;
@@ -416,8 +467,20 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
     }
 }
 
+/// Rows of a sheet are not meant for the one cell that a click has opened, on the way back from the sheet for one. Its
+/// text would be gone, and so the window's command pastes them as rows.
+bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
+{
+    if (!FIsAsClicked || !key.matches(QKeySequence::Paste) || !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) ||
+        !QGuiApplication::clipboard()->text().contains(u'\t'))
+        return false;
+    Close();
+    return true;
+}
+
 bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
 {
+    FIsAsClicked &= IsModifierKey(key);
     if (AsksForDropDown(key)) {
         FEditor->DropDown();
         return true;

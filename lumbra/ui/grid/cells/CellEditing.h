@@ -2,6 +2,7 @@
 
 #include "lumbra/ui/grid/cells/CellEditors.h"
 #include "lumbra/ui/grid/cells/CellPainter.h"
+#include "lumbra/ui/grid/cells/ComposedWord.h"
 
 /// Edits the current cell of a grid: opens its editor, takes the keys that end an edit, and writes a text that
 /// was changed into the record. The first change puts the dataset into editing, so that nothing moves or
@@ -18,6 +19,10 @@ public:
     TMethodOf<> OnDblClick;
 
     bool HasFocus() const;
+    /// The view has the focus, but what is typed goes into the editor.
+    bool IsComposing() const { return FWord.IsOpen(); }
+    /// An event of the view that belongs to a word which an input method composes for the current cell.
+    bool HandleComposing(QEvent& event);
     /// A click on the current cell: on its button, on its check box, or one that may open its editor.
     void Click(const TCellClick& click, bool opensEditor);
     /// What a double click means: the editor of the current cell, unless that is a check box.
@@ -37,6 +42,8 @@ protected:
 private:
     const TColumnProperties* GetEditableProperties() const;
     bool Open();
+    bool CreateEditor();
+    bool BeginWord(const QEvent& event);
     void Place();
     void Edited();
     void Picked();
@@ -54,8 +61,10 @@ private:
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
+    void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool FilterEditorEvent(QEvent& event);
+    bool LeavesKeyToWindow(const QKeyEvent& key);
     bool HandleEditorKey(const QKeyEvent& key);
 
     TZentGridDBDataController& FData;
@@ -64,9 +73,12 @@ private:
     QObject& FGrid;
     /// Null while no cell is being edited.
     ICellEditor* FEditor = nullptr;
+    TComposedWord FWord;
     QModelIndex FCell;
     /// The editor holds a text that the record does not have yet.
     bool FModified = false;
     bool FClickedInside = false;
+    /// A single click has opened the editor, and nobody has touched it since.
+    bool FIsAsClicked = false;
     bool FBeginningEdit = false;
 };

@@ -28,9 +28,10 @@ protected:
     }
 };
 
-void Compose(const QString& text)
+/// What an input method has made of the keys, and what it shows of the next word.
+void Compose(const QString& text, const QString& unfinished = {})
 {
-    QInputMethodEvent event;
+    QInputMethodEvent event(unfinished, {});
     event.setCommitString(text);
     QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
 }
@@ -281,7 +282,7 @@ TEST(GridEditing, ATextFromAnInputMethodIsTypedToo)
     Compose("Á");
     grid.Type("gua");
     grid.Press(Qt::Key_Tab);
-    Compose(" ");
+    Compose("\u3000");
     grid.Press(Qt::Key_Tab);
     Compose("😀 ok");
     table.CheckBrowseMode();
@@ -296,6 +297,45 @@ TEST(GridEditing, ATextFromAnInputMethodIsTypedToo)
     grid.SetReadOnly(true);
     Compose("é");
     EXPECT_FALSE(grid.IsEditorFocused());
+}
+
+TEST(GridEditing, AWordIsComposedInTheCellThatItIsMeantFor)
+{
+    TTestDatabase db("create table t(a text); insert into t values ('old'), ('old'), (null), ('old')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto editor = [&] { return grid.View.viewport()->findChild<QLineEdit*>(); };
+    Compose({}, "´");
+    EXPECT_EQ(editor(), nullptr);
+
+    Compose({}, "さ");
+    ASSERT_NE(editor(), nullptr);
+    EXPECT_TRUE(grid.View.hasFocus());
+    const QRect cursor = QInputMethod::queryFocusObject(Qt::ImCursorRectangle, {}).toRect();
+    EXPECT_TRUE(grid.View.CellRect(0, 0).translated(grid.View.viewport()->pos()).contains(cursor.center()));
+    Compose("酒");
+    Compose({}, "て");
+    grid.Press(Qt::Key_Shift);
+    Compose("店");
+    grid.Press(Qt::Key_Left);
+    grid.Type("!");
+    grid.Press(Qt::Key_Down);
+
+    // A syllable is cleared before it is committed.
+    for (const char* syllable : {"서", "울"}) {
+        Compose({}, syllable);
+        Compose({});
+        Compose(syllable);
+    }
+    grid.Click(2, 0);
+
+    for (int row = 2; row <= 3; ++row) {
+        Compose({}, "t");
+        Compose({});
+        grid.Press(Qt::Key_Down);
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(a) from t"), ElementsAre("'酒!店'", "'서울'", "NULL", "'old'"));
 }
 
 TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
