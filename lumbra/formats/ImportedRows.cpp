@@ -45,10 +45,10 @@ TImportedRows::TImportedRows(const QByteArray& json)
     FRecord = FDataSet.CreateRecData();
 }
 
-TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding)
+TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow)
 {
     TBytesStream stream(text);
-    const TTextFormat format = TTextFormat::Detect(stream, encoding);
+    const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow);
     FSettings = SettingsFor(format.DecimalSeparator);
     if (const QChar usersThousands = TFormatSettings::OfUser().ThousandSeparator; usersThousands.isSpace())
         FSettingsWithBlanks = {format.DecimalSeparator, usersThousands};
@@ -66,7 +66,7 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
         TField& dest = target.FieldByName(destFields[index]);
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
-            pairs.append({&source, source.GetIndex(), &dest, IsSameKind(source, dest), TakesNumbers(dest)});
+            pairs.append(PairWith(source, dest));
     }
     if (pairs.isEmpty())
         return;
@@ -75,6 +75,17 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         InsertIntoStatement(*statement, pairs);
     else
         InsertIntoOther(target, pairs);
+}
+
+TImportedRows::TFieldPair TImportedRows::PairWith(const TField& source, TField& dest) const
+{
+    return {&source, source.GetIndex(), &dest, IsSameKind(source, dest), TakesNumbers(dest)};
+}
+
+void TImportedRows::WriteCell(TField& dest)
+{
+    Assert(IsCopiedCell(), "There is more than one value");
+    Fill(0, {PairWith(FDataSet.GetFields()[0], dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
 }
 
 void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs)

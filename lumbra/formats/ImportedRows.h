@@ -4,6 +4,7 @@
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/core/values/GroupedNumbers.h"
 #include "lumbra/formats/ImportJSON.h"
+#include "lumbra/formats/TextDetection.h"
 
 class TDLSQLDataSet;
 
@@ -14,8 +15,8 @@ class TImportedRows {
 public:
     /// From the JSON dataset format.
     explicit TImportedRows(const QByteArray& json);
-    /// From a text whose first row holds the names.
-    TImportedRows(const QByteArray& text, const TEncoding& encoding);
+    /// From a text. Where its first row holds values, these name the columns too: by them people know their columns.
+    TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names);
 
     /// Before each row is inserted. What it raises takes the rows before it back.
     TMethodOf<> BeforeRow;
@@ -23,6 +24,11 @@ public:
     /// For its fields.
     TDataSet& GetDataSet() { return FDataSet; }
     qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
+    bool IsText() const { return !FJSON; }
+    /// One value that was copied in a grid.
+    bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
+    /// Writes that value into a field of the record that is being edited.
+    void WriteCell(TField& dest);
     /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
     void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
 
@@ -38,6 +44,7 @@ private:
     };
     using TFieldPairs = QList<TFieldPair>;
 
+    TFieldPair PairWith(const TField& source, TField& dest) const;
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);

@@ -72,10 +72,14 @@ QStringList NamesOf(const QVariantList& header)
 QList<TFieldInfo> DescribeColumns(const QVariantList& firstRecord, TFirstRow firstRow, TFieldTyping typing)
 {
     constexpr TFieldTypes Detectable{ftWideMemo, ftBoolean, ftFloat, ftWideString, ftLargeint};
+    QVariantList names = firstRecord;
+    for (qsizetype index = 0; index < names.size() && firstRow == TFirstRow::Values; ++index) {
+        if (typing == TFieldTyping::AutoDetect || names[index].toString().isEmpty())
+            names[index] = Format("Field_%d", index + 1);
+    }
     QList<TFieldInfo> columns;
-    for (const QString& name : NamesOf(firstRecord))
-        columns.append({firstRow == TFirstRow::Names ? name : Format("Field_%d", columns.size() + 1),
-                        typing == TFieldTyping::AutoDetect ? Detectable : TFieldTypes{ftWideMemo}});
+    for (const QString& name : NamesOf(names))
+        columns.append({name, typing == TFieldTyping::AutoDetect ? Detectable : TFieldTypes{ftWideMemo}});
     return columns;
 }
 
@@ -119,10 +123,10 @@ void CheckNothingBeyond(const QVariantList& values, qsizetype count)
 
 } // namespace
 
-TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding)
+TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow)
 {
     const QChar delimiter = DetectDelimiter(stream, encoding);
-    return {encoding, delimiter, DetectDecimalSeparator(stream, encoding, delimiter, TFirstRow::Names)};
+    return {encoding, delimiter, DetectDecimalSeparator(stream, encoding, delimiter, firstRow), firstRow};
 }
 
 bool TTextImporter::TryLine(qint64 line, const std::function<void()>& work)

@@ -16,11 +16,11 @@ struct TTextFormat {
     QChar DecimalSeparator = u'.';
     TFirstRow FirstRow = TFirstRow::Names;
 
-    /// For a text whose first row holds the names.
-    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding);
+    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow);
 };
 
-/// Whether a column gets the narrowest type that holds all its values, or keeps their characters.
+/// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by the
+/// first of them where the text has no names.
 enum class TFieldTyping { AutoDetect, Text };
 
 /// The sender, a message, and a flag that cancels.

@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/DBGrid.h"
 
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
@@ -75,6 +76,26 @@ QStringList FieldNamesOf(const TDataSet& dataSet)
     return names;
 }
 
+/// People copy rows of a sheet without their heading. None of these is to be taken for one and get lost.
+std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows, const TDataSet& target)
+{
+    const QStringList names = FieldNamesOf(rows->GetDataSet());
+    if (!rows->IsText() || std::ranges::any_of(names, [&](const QString& name) { return target.FindField(name); }))
+        return rows;
+    std::unique_ptr<TImportedRows> all = ReadRowsFromClipboard(TFirstRow::Values);
+    if (!all || rows->GetRowCount() == 0)
+        return all;
+    QStringList values;
+    for (const TField* field : all->GetDataSet().GetFields())
+        values.append(field->GetAsString());
+    const TModalResult answer = ShowMessageDlg(
+        Localize("The first row names no column of the table: %s. Paste it like the others?", values.join(", ")),
+        mtConfirmation, mbYes | mbNo | mbCancel);
+    if (answer == mrCancel)
+        throw EAbort();
+    return answer == mrYes ? std::move(all) : std::move(rows);
+}
+
 } // namespace
 
 void TZentDBGrid::CopySelection(const QString& privateFormat)
@@ -110,15 +131,19 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
         return;
     if (const QString value = ReadValueFromClipboard(); !value.isEmpty())
         return TypeText(value);
-    const std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
-    if (!rows)
+    std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
+    const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
+    if (rows && asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())
+        return PasteCell(*rows);
+    if (rows && asks)
+        rows = WithFirstRow(std::move(rows), *target);
+    if (!rows || !target)
         return;
 
     QStringList sourceFields = FieldNamesOf(rows->GetDataSet());
     QStringList destFields = FieldNamesOf(*target);
-    if (mapping == TFieldMapping::Ask && OnMapFields) {
-        OnMapFields(this, &rows->GetDataSet(), target, sourceFields, destFields,
-                    Localize("Please review the field mapping for the Paste operation:"));
+    if (asks) {
+        MapFields(*rows, *target, sourceFields, destFields);
     } else {
         sourceFields.removeIf([&](const QString& name) { return !target->FindField(name); });
         destFields = sourceFields;
@@ -129,6 +154,29 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
     rows->InsertInto(*target, sourceFields, destFields);
+}
+
+/// As it was copied: the cell's editor would change a text of several lines, and knows neither bytes nor Null. The row
+/// stays open, so that Esc takes the value back.
+void TZentDBGrid::PasteCell(TImportedRows& rows)
+{
+    TZentGridDBDataController& data = GetDataController();
+    const TGridColumn* column = data.FindColumn(GetView().GetCurrentColumn());
+    if (!column || column->Properties.ReadOnly || column->Field->GetReadOnly() ||
+        column->Field->GetFieldKind() != fkData)
+        return;
+    data.CheckIsNoRowNumber();
+    if (data.Edit())
+        rows.WriteCell(*column->Field);
+}
+
+void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
+{
+    OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
+                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' +
+                    Localize("Please review the field mapping for the Paste operation:"));
+    if (sourceFields.isEmpty())
+        ShowMessageDlg(Localize("Nothing was pasted: no column was chosen for it."), mtInformation);
 }
 
 bool TZentDBGrid::HandleKey(const QKeyEvent& key)

@@ -2,6 +2,8 @@
 
 #include "lumbra/ui/grid/DBGridDX.h"
 
+class TImportedRows;
+
 /// The sender, the source and destination datasets, the names of source and destination fields, and a prompt.
 /// The handler leaves the two lists parallel: each source field is copied into the destination field beside it.
 using TMapFieldsEvent = TMethodOf<QObject*, TDataSet*, TDataSet*, QStringList&, QStringList&, const QString&>;
@@ -24,8 +26,8 @@ public:
     /// A read that fails or is interrupted leaves the clipboard as it was.
     void CopySelection(const QString& privateFormat = {});
     /// Inserts all rows of the clipboard, or none. Nothing happens when it lacks the private format. A single value
-    /// from another program is no row, and goes into the current cell. Without a handler of OnMapFields, fields pair by
-    /// name.
+    /// from another program is no row, and goes into the current cell; so does one from a grid, where the user selects
+    /// cells and would be asked. Without a handler of OnMapFields, fields pair by name.
     void PasteData(const QString& privateFormat = {}, TFieldMapping mapping = TFieldMapping::ByName);
     void DeleteSelectedRows() { DeleteSelected(TConfirm::No); }
     void PromptDeleteSelectedRows() { DeleteSelected(TConfirm::Yes); }
@@ -33,4 +35,8 @@ public:
 protected:
     bool HandleKey(const QKeyEvent& key) override;
     void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void PasteCell(TImportedRows& rows);
+    void MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields);
 };

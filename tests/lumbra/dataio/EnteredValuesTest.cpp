@@ -112,7 +112,7 @@ public:
 
     void Paste(const QString& text)
     {
-        QGuiApplication::clipboard()->setText("other\tvalue\nx\t" + text + '\n');
+        QGuiApplication::clipboard()->setText("id\tvalue\nx\t" + text + '\n');
         Grid.PasteData({}, TFieldMapping::Ask);
     }
 

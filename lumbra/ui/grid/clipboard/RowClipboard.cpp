@@ -47,6 +47,29 @@ TExporter CreateExporter(const TRowFormat& format)
     return csv;
 }
 
+/// Writes a lone value for whatever takes a text: a cell's editor, a search, a letter.
+class TValueExporter : public TTSVExporter {
+protected:
+    void WriteHeader(QIODevice&) override {}
+    void AppendText(QStringView text, bool) override { Append(text); }
+};
+
+bool IsLoneValue(const IRowSource& rows)
+{
+    int count = 0;
+    if (rows.GetColumns().size() == 1)
+        rows.ForEachRow([&](TExportRow) { ++count; });
+    return count == 1;
+}
+
+QByteArray ExportRows(TDataSetExporter& exporter, const IRowSource& rows)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    exporter.Export(rows, buffer);
+    return buffer.data();
+}
+
 /// The clipboard's content after a copy. The clipboard owns it.
 class TRowsMimeData : public QMimeData {
 public:
@@ -71,10 +94,11 @@ protected:
         if (format == std::end(RowFormats))
             return QMimeData::retrieveData(name, type);
         return GuardOr(QVariant(), [&] {
-            QBuffer buffer;
-            buffer.open(QIODevice::WriteOnly);
-            CreateExporter(*format)->Export(FRows, buffer);
-            return QVariant(buffer.data());
+            if (format->Content != TContent::Text || !IsLoneValue(FRows))
+                return QVariant(ExportRows(*CreateExporter(*format), FRows));
+            TValueExporter value;
+            const QByteArray line = ExportRows(value, FRows);
+            return QVariant(line.chopped(qsizetype(std::strlen("\r\n"))));
         });
     }
 
@@ -140,7 +164,7 @@ QString ReadValueFromClipboard()
     return oneLine.match(QGuiApplication::clipboard()->text()).captured(1);
 }
 
-std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
+std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
 {
     const TRowFormat* format = FindBestFormat();
     if (!format)
@@ -152,6 +176,6 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard()
     const TWaitCursor waitCursor;
     if (format->Content == TContent::JSON)
         return std::make_unique<TImportedRows>(bytes);
-    return std::make_unique<TImportedRows>(bytes,
-                                           format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8());
+    return std::make_unique<TImportedRows>(
+        bytes, format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8(), firstRow);
 }

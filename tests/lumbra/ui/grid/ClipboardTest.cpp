@@ -134,7 +134,7 @@ TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
     EXPECT_EQ(ClipboardText(), "n\ts\tb\r\n0\tskipped\t\r\n");
     grid.SetCellSelect(true);
     grid.CopySelection();
-    EXPECT_EQ(ClipboardText(), "s\r\nskipped\r\n");
+    EXPECT_EQ(ClipboardText(), "skipped");
 
     grid.PasteData("ZENT_TObject_1_Name");
     EXPECT_EQ(table.GetRecordCount(), 3);
@@ -171,10 +171,10 @@ TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
         {"S\tn\tother\r\n1.10\t1,234.5\tx\r\n1E5\t\tx\r\nx'41'\t1,234\tx\r\n",
          {"'1.10'|1234.5|NULL", "'1E5'|NULL|NULL", "'x''41'''|1234|NULL"}},
         {"s;n;b\n007;1,5;''\n\"\";;x'41'\n;1.234;\n", {"'007'|1.5|X''", "''|NULL|X'41'", "NULL|1234|NULL"}},
-        {"s\nSmith, John\nDoe, Jane\n", {"'Smith, John'|NULL|NULL", "'Doe, Jane'|NULL|NULL"}},
+        {"s\nSmith, John\nDoe, Jane\n", {"'Smith, John'|7|NULL", "'Doe, Jane'|7|NULL"}},
         {"unknown\n1\n", {}}};
     for (const auto& [text, rows] : cases) {
-        TTestDatabase db("create table t(s text, n numeric, b blob)");
+        TTestDatabase db("create table t(s text, n numeric default 7, b blob)");
         TOpenTable table(db, "t");
         QGuiApplication::clipboard()->setText(text);
         TShownGrid(table).PasteData();
@@ -202,6 +202,59 @@ TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
     grid.CopySelection();
     grid.PasteData();
     EXPECT_EQ(table.GetRecordCount(), 2);
+}
+
+TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"27\tLock\t315,5\n27\t\t2\n", "Yes", {"27|Lock|315.5", "27||2.0"}},
+        {"27\t\t315,5\n28\tBolt\t2\n", "Yes", {"27||315.5", "28|Bolt|2.0"}},
+        {"item no\titem\tamount\n27\tLock\t315,5\n", "No", {"27|Lock|315.5"}},
+        {"27\tLock\t315,5\n", nullptr, {"27|Lock|315.5"}},
+        {"code\tx\ty\n27\tLock\t315,5\n", nullptr, {"27|Lock|315.5"}},
+        {"27\tLock\n28\tBolt\n", "Cancel", {}},
+    };
+    for (const auto& [text, answer, rows] : cases) {
+        SCOPED_TRACE(text);
+        TTestDatabase db("create table t(code text, name text, price real)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.OnMapFields = [](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList& dest, const QString& prompt) {
+            EXPECT_TRUE(prompt.startsWith("Rows to be added: "));
+            dest = {"code", "name", "price"};
+        };
+        QGuiApplication::clipboard()->setText(text);
+        const auto paste = [&](const TDialogDriver&) { Guard([&] { grid.PasteData({}, TFieldMapping::Ask); }); };
+        answer ? paste(TDialogDriver({Pressing(answer)})) : paste(TDialogDriver());
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+    }
+}
+
+TEST(GridClipboard, ACopiedCellGoesIntoTheCurrentOneAsItIsStored)
+{
+    TTestDatabase db("create table t(a text, b, c as (a)); insert into t(a, b) values ('two' || char(10) || 'lines', "
+                     "x'00ff'), (null, 7), ('old', 'old')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.OnMapFields = [](auto&&...) { ADD_FAILURE() << "asked for the columns"; };
+    grid.SetCellSelect(true);
+    const auto copy = [&](int row, int column, int targetRow, int targetColumn) {
+        grid.Click(row, column);
+        grid.CopySelection();
+        grid.Click(targetRow, targetColumn);
+        grid.PasteData({}, TFieldMapping::Ask);
+    };
+    copy(0, 0, 2, 1);
+    EXPECT_TRUE(table.IsEditing());
+    grid.Press(Qt::Key_Escape);
+    EXPECT_EQ(grid.Cell(2, 1), "old");
+    copy(0, 0, 2, 1);
+    copy(0, 1, 1, 1);
+    copy(1, 0, 2, 0);
+    copy(0, 0, 2, 2);
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(a), replace(quote(b), char(10), ' ') from t where rowid > 1"),
+                ElementsAre("NULL|X'00FF'", "NULL|'two lines'"));
 }
 
 TEST(GridClipboard, MappedDatesAndGuidsAreConvertedForFieldsOfAnotherType)
