@@ -1,7 +1,7 @@
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 
 #include "lumbra/sqlite/Database.h"
-#include "platform/data/UntouchedRow.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "platform/rtl/Guard.h"
 
 #include <QScopeGuard>
@@ -181,11 +181,11 @@ void TRowsViewModel::RunRefreshInPlace(const TVersions& versions)
 bool TRowsViewModel::TryLoading(const std::function<void()>& load, QDeadlineTimer& pause)
 {
     const QScopedValueRollback refreshing(FRefreshing, true);
-    const TUntouchedRowPause untouchedRow(*FDataSet);
     const auto start = std::chrono::steady_clock::now();
     const auto setPause =
         qScopeGuard([&] { pause.setRemainingTime(PauseFactor * (std::chrono::steady_clock::now() - start)); });
     try {
+        const TUntouchedRowPause untouchedRow(*FDataSet);
         load();
         return true;
     } catch (const Exception& failure) {

@@ -1,5 +1,6 @@
 #include "lumbra/views/data/ResultsPanel.h"
 
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -7,7 +8,6 @@
 #include "lumbra/views/data/DataTools.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
 #include "platform/data/DataLink.h"
-#include "platform/data/UntouchedRow.h"
 #include "platform/rtl/Guard.h"
 
 #include <QStackedLayout>

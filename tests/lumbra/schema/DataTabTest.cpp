@@ -115,8 +115,7 @@ TEST(DataTab, AnEmptyNewRowHoldsBackNoRefreshButOneAfterOthersWrites)
     EXPECT_TRUE(tab.StaysAsItIs());
 
     tab.Connection().Execute("update t set age = 21 where name = 'Bob'");
-    EXPECT_TRUE(
-        WaitUntil([&] { return tab.Data.ReadPage(0, 2).at(1)->GetField(tab.Data.FieldByName("age")) == 21; }));
+    EXPECT_TRUE(WaitUntil([&] { return tab.Data.ReadPage(0, 2).at(1)->GetField(tab.Data.FieldByName("age")) == 21; }));
     EXPECT_EQ(tab.Data.GetState(), dsInsert);
     EXPECT_EQ(tab.Data.GetRecordIndex(), 2);
 
@@ -125,6 +124,22 @@ TEST(DataTab, AnEmptyNewRowHoldsBackNoRefreshButOneAfterOthersWrites)
     EXPECT_TRUE(tab.StaysAsItIs());
     tab.Data.Post();
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "" && tab.Data.Lookup("name", "Bob", "age") == 0; }));
+}
+
+TEST(DataTab, ALockLeavesTheEmptyNewRowOpen)
+{
+    TDataTab tab("create table t(a integer); insert into t select value from generate_series(1, 9000)");
+    tab.Show("t");
+    tab.Data.Append();
+    tab.Connection().Execute("update t set a = -a");
+    {
+        const TOtherProgram writer(tab.Path(), "begin exclusive;");
+        EXPECT_TRUE(tab.StaysAsItIs());
+        EXPECT_EQ(tab.Data.GetState(), dsInsert);
+    }
+    EXPECT_TRUE(
+        WaitUntil([&] { return tab.Data.ReadPage(8999, 1).at(0)->GetField(tab.Data.FieldByName("a")) == -9000; }));
+    EXPECT_EQ(tab.Data.GetState(), dsInsert);
 }
 
 TEST(DataTab, BehindAnotherTabItReadsNothing)

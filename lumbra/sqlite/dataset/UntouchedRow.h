@@ -6,7 +6,8 @@
 bool IsInUntouchedRow(TDataSet& dataSet);
 
 /// Takes an untouched new row away while the rows are read anew, and opens it again at its end, also after a failure.
-/// Whoever types on without looking would otherwise replace a stored row. Lives on the stack; controls see neither.
+/// Whoever types on without looking would otherwise replace a stored row. Raises while the file is locked, and leaves
+/// the new row where it is. Lives on the stack; controls see nothing of it.
 class TUntouchedRowPause {
 public:
     explicit TUntouchedRowPause(TDataSet& dataSet);

@@ -1,6 +1,21 @@
-#include "platform/data/UntouchedRow.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/rtl/Guard.h"
+
+namespace {
+
+void CheckIsReadable(const TDataSet& dataSet)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    if (!rows)
+        return;
+    // An open statement could still read what no other can.
+    rows->GetDatabase()->ResetHandles();
+    rows->GetDatabase()->LockForReading(rows->GetTableInfoRecs().value(0).DatabaseName);
+}
+
+} // namespace
 
 bool IsInUntouchedRow(TDataSet& dataSet)
 {
@@ -14,6 +29,8 @@ TUntouchedRowPause::TUntouchedRowPause(TDataSet& dataSet)
 {
     if (dataSet.GetState() != dsInsert || dataSet.GetModified())
         return;
+    // The last row could not be looked for, and so no new one be opened behind it.
+    CheckIsReadable(dataSet);
     FDataSet = &dataSet;
     FInsert = dataSet.GetActiveRecord()->GetBookmarkFlag() == bfEOF ? &TDataSet::Append : &TDataSet::Insert;
     FDisabled.emplace(dataSet);
