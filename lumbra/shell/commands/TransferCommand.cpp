@@ -2,7 +2,7 @@
 
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
-#include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/shell/databases/TypedRows.h"
 
 TTransferCommand::TTransferCommand(TLumbraMainViewModel& main) : TCommandGroup(main)
 {

@@ -1,11 +1,12 @@
 #include "lumbra/shell/databases/Confirmations.h"
 
 #include "lumbra/schema/model/MetadataList.h"
-#include "lumbra/schema/viewmodels/RowsViewModel.h"
+#include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/shell/sql/DotCommands.h"
 #include "lumbra/sql/Tokenizer.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "platform/data/DataSet.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
@@ -13,31 +14,6 @@
 #include <algorithm>
 
 namespace {
-
-QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const TDatabases& databases)
-{
-    QList<TDataSet*> dataSets;
-    for (const TViewModel* item : tabs) {
-        const auto* tab = qobject_cast<const TRowsViewModel*>(item);
-        if (tab && std::ranges::count(databases, tab->Rows().GetDatabase(), &TDLSQLiteMetadata::GetDatabase) > 0)
-            dataSets.append(&tab->Rows());
-    }
-    return dataSets;
-}
-
-/// Down in the last row is enough to begin a new one, and that is nothing to ask about.
-bool HasTypedChanges(TDataSet* dataSet)
-{
-    if (dataSet->GetState() != dsInsert)
-        return dataSet->IsEditing();
-    try {
-        dataSet->UpdateRecord();
-    } catch (const Exception&) {
-        // The field refuses what stands in its editor; "Apply" will say why, and "Do not apply" must stay possible.
-        return true;
-    }
-    return dataSet->GetModified();
-}
 
 bool AltersOrDrops(QStringView statement)
 {
@@ -107,19 +83,6 @@ bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases)
 {
     return ConfirmPendingEdits(RowsOnShow(tabs, databases));
-}
-
-QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const TDatabases& databases)
-{
-    QList<TDataSet*> rows = RowsOnShow(tabs, databases);
-    rows.removeIf(std::not_fn(HasTypedChanges));
-    return rows;
-}
-
-void PostTypedRows(const TViewModelList& tabs, const TDatabases& databases)
-{
-    for (TDataSet* rows : GetTypedRows(tabs, databases))
-        rows->CheckBrowseMode();
 }
 
 bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database)

@@ -23,10 +23,6 @@ TDatabases AllOf(const TMetadataList& databases);
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets);
 /// For the tabs that show rows of these databases. Also before a table is altered, which its edited row would not fit.
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases);
-/// Those of these databases into which somebody has typed, each as the dataset that stands on it.
-QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const TDatabases& databases);
-/// For whoever reads these databases next, or begins or ends a transaction there. Raises when a row is refused.
-void PostTypedRows(const TViewModelList& tabs, const TDatabases& databases);
 /// ConfirmEditedRows, if the script alters or drops something. Any other finds the edited rows stored.
 bool ConfirmScript(QStringView script, const TViewModelList& tabs, TDLSQLiteMetadata& database);
 bool ConfirmTransactions(const TDatabases& databases);

@@ -7,6 +7,7 @@
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/shell/common/Breathing.h"
 #include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/clipboard/ClipObjects.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"

@@ -1,7 +1,7 @@
 #include "lumbra/shell/objects/TransactionCommands.h"
 
 #include "lumbra/shell/MainViewModel.h"
-#include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/ui/forms/Prompts.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -72,16 +72,26 @@ QList<TDataSet*> TTransactionCommands::GetTypedRows() const
     return ::GetTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
 }
 
+void TTransactionCommands::PostTypedRow(TDataSet& rows) const
+{
+    const bool wasNew = rows.GetState() == dsInsert;
+    ::PostTypedRow(rows, *FMain.GetViewModels());
+    // Half a record is gone on with, and in a row that is not being edited Enter would open the last value again.
+    if (wasNew && rows.GetState() == dsBrowse)
+        Guard([&] { rows.Edit(); });
+}
+
 void TTransactionCommands::PostTypedRows() const
 {
-    ::PostTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
+    for (TDataSet* rows : GetTypedRows())
+        PostTypedRow(*rows);
 }
 
 void TTransactionCommands::Begin(TDLSQLiteDatabase& database)
 {
     for (TDataSet* rows : GetTypedRows()) {
         if (FKeptRows.value(rows, -1) != rows->GetArrangement())
-            rows->CheckBrowseMode();
+            PostTypedRow(*rows);
     }
     FKeptRows.clear();
     database.BeginTransaction();
@@ -96,25 +106,7 @@ void TTransactionCommands::RollBack(TDLSQLiteDatabase& database, const QString& 
         if (database.IsTransactionOutdated())
             FKeptRows.insert(rows, rows->GetArrangement());
         else
-            Guard([&] { TakeBack(*rows); });
+            Guard([&] { TakeBackTypedRow(*rows, *FMain.GetViewModels()); });
     }
     database.Execute(sql);
-}
-
-/// After a new row another one is opened: what is typed next is meant for that, and would replace a stored value.
-void TTransactionCommands::TakeBack(TDataSet& rows) const
-{
-    const bool wasNew = rows.GetState() == dsInsert;
-    const bool wasLast = wasNew && rows.GetActiveRecord()->GetBookmarkFlag() == bfEOF;
-    rows.Cancel();
-    if (!wasNew)
-        return;
-    for (const TViewModel* tab : *FMain.GetViewModels()) {
-        const QObject* page = tab->GetViewContainer();
-        for (const TZentDBGrid* grid : page ? page->findChildren<TZentDBGrid*>() : QList<TZentDBGrid*>()) {
-            if (grid->GetDataSet() == &rows)
-                grid->GetView().SetCurrentColumn(0);
-        }
-    }
-    wasLast ? rows.Append() : rows.Insert();
 }

@@ -17,10 +17,10 @@ public:
 private:
     void AnswerWithConnection(const QString& actionName, std::function<void(TDLSQLiteDatabase&)> handler);
     QList<TDataSet*> GetTypedRows() const;
+    void PostTypedRow(TDataSet& rows) const;
     void PostTypedRows() const;
     void Begin(TDLSQLiteDatabase& database);
     void RollBack(TDLSQLiteDatabase& database, const QString& sql);
-    void TakeBack(TDataSet& rows) const;
 
     /// Rows that a rollback has left open for the next transaction, with their datasets' arrangement at that time.
     QHash<const TDataSet*, qint64> FKeptRows;

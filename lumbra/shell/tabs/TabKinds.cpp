@@ -6,6 +6,7 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
+#include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/shell/log/LogViewModel.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"

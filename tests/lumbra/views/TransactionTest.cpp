@@ -69,15 +69,34 @@ TEST_F(OpenRow, IsTakenBackToASavepoint)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("nut|1"));
 }
 
-TEST_F(OpenRow, ANewOneThatWasTakenBackIsFollowedByAnother)
+TEST_F(OpenRow, ANewOneIsFollowedByAnother)
 {
-    Open("create table t(name, quantity int); insert into t values ('nail', 1)");
-    Program.Trigger("acBeginTransaction");
-    TypeInto("name", "↓nut⇥2");
-    Program.Trigger("acRollback");
-    ProcessEvents();
-    TypeKeys(Program.Form(), "bolt⇥3⇥tack⇥4⇥");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|1", "bolt|3", "tack|4"));
+    const std::tuple<const char*, QString, QStringList> cases[] = {
+        {"acRollback", "bolt⇥3⇥tack⇥4⇥", {"nail|1", "bolt|3", "tack|4"}},
+        {"acCommit", "⇥bolt⇥3⇥tack⇥4⇥", {"nail|1", "nut|2", "bolt|3", "tack|4"}},
+        {"acCommit", "↵bolt⇥3⇥tack⇥4⇥", {"nail|1", "nut|2", "bolt|3", "tack|4"}}};
+    for (const auto& [command, keys, rows] : cases) {
+        Open("create table t(name, quantity); insert into t values ('nail', 1)");
+        Program.Trigger("acBeginTransaction");
+        TypeInto("name", "↓nut⇥2");
+        Program.Trigger(command);
+        ProcessEvents();
+        TypeKeys(Program.Form(), keys);
+        EXPECT_EQ(Stored("select * from t"), rows) << command;
+    }
+}
+
+TEST_F(OpenRow, HalfANewOneIsGoneOnWithAfterACommit)
+{
+    for (const QString key : {"⇥", "↵"}) {
+        Open("create table t(name, quantity); insert into t values ('nail', 1)");
+        Program.Trigger("acBeginTransaction");
+        TypeInto("name", "↓nut");
+        Program.Trigger("acCommit");
+        ProcessEvents();
+        TypeKeys(Program.Form(), key + '2' + key + "bolt" + key + '3' + key);
+        EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|1", "nut|2", "bolt|3"));
+    }
 }
 
 TEST_F(OpenRow, OneThatIsRefusedHoldsBackTheCommitAndGoesWithARollback)

@@ -1,0 +1,23 @@
+#pragma once
+
+// Rows of the tabs into which somebody is still typing. They are stored only when they are left, so whoever copies a
+// database, or begins or ends a transaction there, settles them first. Main thread only.
+
+#include <QList>
+
+class TDLSQLiteMetadata;
+class TDataSet;
+class TViewModelList;
+
+/// The datasets of the tabs that show rows of these databases.
+QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
+/// Down in the last row is enough to begin a new one, and that is nothing to ask about.
+bool HasTypedChanges(TDataSet* dataSet);
+/// Those of RowsOnShow that stand on such a row.
+QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
+
+/// Stores the row, or raises and leaves it open. Behind a complete new one another is opened, as a key would have done.
+void PostTypedRow(TDataSet& rows, const TViewModelList& tabs);
+void PostTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
+/// Cancels the row. In the place of a new one another is opened, with the cursor in its first column.
+void TakeBackTypedRow(TDataSet& rows, const TViewModelList& tabs);
