@@ -1,5 +1,6 @@
 #include "lumbra/views/design/DesignViewFactory.h"
 
+#include "lumbra/shell/common/Breathing.h"
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/design/EditorContexts.h"
@@ -12,6 +13,17 @@ void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, Q
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
+}
+
+/// A large table is copied, which may take minutes.
+void Apply(TObjectDesignViewModel& viewModel, QObject* sender, QObject* source, QObject* target)
+{
+    const TDLSQLiteMetadata* current = viewModel.GetCurrentMetadata();
+    const auto apply = [&] { viewModel.EditorApply(sender, source, target); };
+    if (current && current->GetDatabase())
+        RunBreathing(*current->GetDatabase(), apply);
+    else
+        apply();
 }
 
 template <class Context>
@@ -27,7 +39,9 @@ void BindDesigner(TObjectDesignViewModel& viewModel, TLumbraObjectDesignView& vi
                                    BeforeApply(main, sender, source, target);
                                }};
     BindEvents(&view, databases, {{"AfterApplyChanges", "EditorAfterApplyChanges"}});
-    BindEvents(&view, &viewModel, {{"OnApplyChanges", "EditorApply"}});
+    view.OnApplyChanges = {&viewModel, [&viewModel](QObject* sender, QObject* source, QObject* target) {
+                               Apply(viewModel, sender, source, target);
+                           }};
     BindEvents(&view, &main, {{"OnCancelChanges", "EditorCancelChanges"}});
     BindEvents(&view, view.parent(), {{"OnTypingChange", "DesignerTypingChange"}});
     BindEvents(&viewModel, &view, {{"OnResetTab", "ResetTab"}});

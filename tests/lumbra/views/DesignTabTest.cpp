@@ -18,6 +18,8 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
+#include <QWindow>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -258,6 +260,29 @@ TEST_F(DesignTab, ARefusedDesignStaysInTheEditorWhileItsDDLCanBeLookedAt)
     Open("t");
     EXPECT_EQ(Designer().EditorHelper().GetTabIndex(), 3);
     EXPECT_TRUE(Program.Tabs<TLumbraDDLViewModel>().first()->GetShowFormatted());
+}
+
+TEST_F(DesignTab, ALongApplyHandlesEventsButNoInput)
+{
+    const QString file =
+        Program.OpenNew("create table t(a); insert into t select value from generate_series(1, 500000)");
+    Open("t");
+    ShowPage("Columns");
+    Table().SQLiteFields().first()->SetNotNull(true);
+    TLumbraObjectDesignView& designer = Designer();
+    bool hadWaitCursor = false;
+    QTimer meanwhile;
+    QObject::connect(&meanwhile, &QTimer::timeout, [&] {
+        hadWaitCursor = QGuiApplication::overrideCursor() != nullptr;
+        Program.Form().windowHandle()->close();
+        meanwhile.stop();
+    });
+    meanwhile.start();
+    PressButton(designer, "Apply");
+    EXPECT_TRUE(hadWaitCursor);
+    EXPECT_TRUE(Program.Form().isVisible());
+    EXPECT_FALSE(IsModified());
+    EXPECT_THAT(RunShell(file, "select count(*), \"notnull\" from t, pragma_table_info('t')"), ElementsAre("500000|1"));
 }
 
 TEST_F(DesignTab, LookingAtForeignDesignsModifiesNone)
