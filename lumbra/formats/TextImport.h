@@ -16,7 +16,7 @@ struct TTextFormat {
     QChar DecimalSeparator = u'.';
     TFirstRow FirstRow = TFirstRow::Names;
 
-    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow);
+    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names);
 };
 
 /// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by the
