@@ -108,11 +108,11 @@ QVariantList TTSVParser::ReadValues()
     FBuffer.ReadUntil([](QChar c) { return c != u'\n'; });
     if (Eof())
         return {};
-    const TBuffer start = FBuffer;
+    FRecord = FBuffer;
     QVariantList values;
     // The record before tells how many values there are.
     for (const TTabs tabs : {TTabs::InQuotedText, TTabs::InAnyQuotes, TTabs::Divide}) {
-        FBuffer = start;
+        FBuffer = FRecord;
         values = ReadRecord(tabs);
         if (FFieldCount == 0 || values.size() == FFieldCount)
             break;
@@ -153,10 +153,26 @@ std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
         return std::nullopt;
     const bool mayBeDittoMarks = EndsTSVValue(text.front()) || EndsTSVValue(text.back());
     const bool takesTabs = tabs == TTabs::InAnyQuotes || (tabs == TTabs::InQuotedText && !mayBeDittoMarks);
-    if (!takesTabs && text.contains(u'\t'))
+    if (text.contains(u'\t') && (!takesTabs || (text.contains(u'\n') && EndsLaterRecord(ahead))))
         return std::nullopt;
     FBuffer = std::move(ahead);
     return text;
+}
+
+/// Other programs leave quotes bare. Then all lines from `"open` to the `5"` of a later record have as many values,
+/// which a note's own lines hardly have, but with two columns, or where TABs indent them.
+bool TTSVParser::EndsLaterRecord(const TBuffer& closingQuote) const
+{
+    constexpr auto endsLine = [](QChar c) { return c == u'\n'; };
+    TBuffer lines = FRecord;
+    const qsizetype tabs = lines.ReadUntil(endsLine).count(u'\t');
+    while (lines.IsBefore(closingQuote)) {
+        lines.Skip(u'\n');
+        const QStringView line = lines.ReadUntil(endsLine);
+        if (line.startsWith(u'\t') || line.count(u'\t') != tabs)
+            return false;
+    }
+    return tabs > 1 && (FFieldCount == 0 || FFieldCount == tabs + 1);
 }
 
 bool IsBlankRecord(const QVariantList& values)

@@ -17,6 +17,7 @@ public:
 
     bool AtEnd() const { return FCurrent == FData.size(); }
     bool Contains(QChar character) const { return FData.contains(character); }
+    bool IsBefore(const TBuffer& copy) const { return FCurrent < copy.FCurrent; }
     bool ComesNext(QChar character) const { return !AtEnd() && FData.at(FCurrent) == character; }
     /// False at the end.
     bool GetChar(QChar& character);
@@ -75,7 +76,7 @@ private:
 /// holds a line break or a TAB, or begins with a quote itself: so spreadsheets and TTSVExporter copy such a cell.
 class TTSVParser : public TTextParser {
 public:
-    explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)) {}
+    explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)), FRecord(FBuffer) {}
 
     QVariantList ReadValues() override;
 
@@ -85,7 +86,10 @@ private:
 
     QVariantList ReadRecord(TTabs tabs);
     std::optional<QString> TryReadLines(TTabs tabs);
+    bool EndsLaterRecord(const TBuffer& closingQuote) const;
 
+    /// Where the record begins that is being read.
+    TBuffer FRecord;
     qsizetype FFieldCount = 0;
 };
 

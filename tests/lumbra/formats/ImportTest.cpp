@@ -51,6 +51,8 @@ TEST(TextParser, ReadsRecords)
           {"\"open", "5\""},
           {"\"El Rey\" SA", "\"\""}}},
         {u'\t', "1\t\"of 5\"\"\n\tand 6\"\"\"\t7", {{"1", "of 5\"\n\tand 6\"", "7"}}},
+        {u'\t', "1\t\"open\t7\n2\tx\t8\n3\t5\"\t9", {{"1", "\"open", "7"}, {"2", "x", "8"}, {"3", "5\"", "9"}}},
+        {u'\t', "a\tb\n1\t\"two\nlines,\ta tab\"", {{"a", "b"}, {"1", "two\nlines,\ta tab"}}},
         {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
         {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
     for (const auto& [delimiter, text, expected] : cases) {

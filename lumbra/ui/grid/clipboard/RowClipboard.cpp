@@ -6,6 +6,7 @@
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Text.h"
 
 #include <QBuffer>
 #include <QClipboard>
@@ -126,13 +127,39 @@ TEncoding EncodingOf(const QByteArray& csv)
     return csv.size() >= 2 && csv[1] == '\0' ? TEncoding::UTF16LE() : TEncoding::UTF8();
 }
 
+/// LibreOffice puts a cell in quotes for its line breaks and tabs only, so a bare `"open` seems to last until the next
+/// `5"`. Its plain text, where these are blanks and each row is a line, tells which quotes are the cell's own.
+QString QuoteCells(const QString& cells, const QString& plain)
+{
+    QString text;
+    QStringView rest = cells;
+    for (const QStringView row : QStringView(plain).split(u'\n')) {
+        for (const QStringView value : row.split(u'\t')) {
+            const bool isBare = rest.startsWith(value);
+            const QStringView cell = rest.mid(0, isBare ? value.size() : value.size() + value.count(u'"') + 2);
+            rest = rest.mid(cell.size());
+            // The plain text of a lone cell has its line breaks and tabs.
+            if (!rest.isEmpty() && rest.front() != u'\t' && rest.front() != u'\n')
+                return cells;
+            text += isBare && value.startsWith(u'"') ? QuotedStr(value.toString(), u'"') : cell.toString();
+            text += rest.mid(0, 1);
+            rest = rest.mid(1);
+        }
+    }
+    return text;
+}
+
 /// The lines of a cell are one in LibreOffice's plain text. Beside that it offers what spreadsheets elsewhere copy.
 QByteArray ReadClipboardText()
 {
-    if (const auto cells = GetClipboardBytes("application/x-libreoffice-tsvc"))
-        return TEncoding::UTF16LE().GetString(*cells).toUtf8();
     // Qt knows the several ways in which programs hand out plain text.
-    return QGuiApplication::clipboard()->text().toUtf8();
+    const QString plain = QGuiApplication::clipboard()->text();
+    const auto cells = GetClipboardBytes("application/x-libreoffice-tsvc");
+    if (!cells)
+        return plain.toUtf8();
+    // A tab in a cell of several lines arrives as this character.
+    constexpr QChar innerTab(1);
+    return QuoteCells(TEncoding::UTF16LE().GetString(*cells), plain).replace(innerTab, u'\t').toUtf8();
 }
 
 } // namespace

@@ -153,16 +153,19 @@ TEST(GridClipboard, StoppingTheReadOfASelectionLeavesClipboardAndTableAsTheyWere
     EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("20000"));
 }
 
-TEST(GridClipboard, ASheetsCellKeepsItsLinesThoughThePlainTextHasLostThem)
+TEST(GridClipboard, ASheetsCellsKeepTheirLinesTabsAndQuotes)
 {
     TTestDatabase db("create table t(id int, s text)");
     TOpenTable table(db, "t");
     auto* sheet = new QMimeData;
-    sheet->setText("id\ts\n1\ttwo lines\n");
-    sheet->setData("application/x-libreoffice-tsvc", TEncoding::UTF16LE().GetBytes(u"id\ts\n1\t\"two\nlines\"\n"));
+    sheet->setText("id\ts\n1\ttwo lines\n2\t\"open\n3\t5\"\n4\t\" \1a\"\n5\ta b\n");
+    sheet->setData("application/x-libreoffice-tsvc",
+                   TEncoding::UTF16LE().GetBytes(
+                       u"id\ts\n1\t\"two\nlines\"\n2\t\"open\n3\t5\"\n4\t\"\"\"\n\1a\"\"\"\n5\t\"a\tb\"\n"));
     QGuiApplication::clipboard()->setMimeData(sheet);
     TShownGrid(table).PasteData();
-    EXPECT_THAT(db.Shell("select id, replace(s, char(10), '/') from t"), ElementsAre("1|two/lines"));
+    EXPECT_THAT(db.Shell("select id, replace(replace(s, char(10), '/'), char(9), '>') from t"),
+                ElementsAre("1|two/lines", "2|\"open", "3|5\"", "4|\"/>a\"", "5|a>b"));
 }
 
 TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
