@@ -46,8 +46,8 @@ public:
     {
         if (FExpression && MatchesExpression(value))
             return true;
-        const QString text = FCase == Qt::CaseSensitive ? value : WithPlainI(value);
-        return std::ranges::any_of(FSpellings, [&](const QString& spelling) { return Contains(text, spelling); });
+        const bool hasOtherI = FReadsEachI && (value.contains(u'İ') || value.contains(u'ı'));
+        return hasOtherI ? ContainsSpelling(WithPlainI(value)) : ContainsSpelling(value);
     }
 
 private:
@@ -81,6 +81,11 @@ private:
         return match.hasMatch();
     }
 
+    bool ContainsSpelling(const QString& value) const
+    {
+        return std::ranges::any_of(FSpellings, [&](const QString& spelling) { return Contains(value, spelling); });
+    }
+
     bool Contains(const QString& value, const QString& text) const
     {
         for (qsizetype at = value.indexOf(text, 0, FCase); at >= 0; at = value.indexOf(text, at + 1, FCase)) {
@@ -92,6 +97,7 @@ private:
 
     Qt::CaseSensitivity FCase;
     QStringList FSpellings;
+    bool FReadsEachI = FCase == Qt::CaseInsensitive && FSpellings.first().contains(u'i', Qt::CaseInsensitive);
     bool FWholeWords;
     std::optional<QRegularExpression> FExpression;
 };
