@@ -7,6 +7,7 @@
 #include "lumbra/sql/Parser.h"
 #include "lumbra/sqlite/DatabaseExt.h"
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/forms/OpenDialog.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -192,6 +193,9 @@ bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
 {
     const auto chosen =
         fileName.isEmpty() ? ShowSQLFileDialog(FStoredValues, TFileDialogMode::Save, GetFileName()) : fileName;
+    // The dialog refuses such a file, but a script may have come from one.
+    if (chosen && FileInUseHook()(*chosen))
+        throw Exception(Localize("File %s belongs to an open database.", *chosen));
     if (chosen && ConfirmOverwrite(*chosen)) {
         FFile.Save(FSQL, *chosen);
         FileChanged();

@@ -100,7 +100,21 @@ bool TOpenDialogVcl::Confirm(const QString& name) const
         ShowMessageDlg(Localize("%s\nFile not found.", file.fileName()), mtWarning);
         return false;
     }
-    return !FIsSaveDialog || !FOptions.testFlag(ofOverwritePrompt) || MayOverwrite(name);
+    return !FIsSaveDialog || !FOptions.testFlag(ofOverwritePrompt) || MaySaveTo(name);
+}
+
+THook<bool(const QString&)>& FileInUseHook()
+{
+    static THook<bool(const QString&)> hook([](const QString&) { return false; });
+    return hook;
+}
+
+bool MaySaveTo(const QString& fileName)
+{
+    if (!FileInUseHook()(fileName))
+        return MayOverwrite(fileName);
+    ShowMessageDlg(Localize("File %s belongs to an open database.", fileName), mtWarning);
+    return false;
 }
 
 bool MayOverwrite(const QString& fileName)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/ui/forms/DialogServices.h"
+#include "platform/rtl/Hook.h"
 #include "platform/rtl/Object.h"
 
 #include <optional>
@@ -45,6 +46,11 @@ private:
 
 /// Asks the user, if there is such a file.
 bool MayOverwrite(const QString& fileName);
+
+/// Whether an open database has the file. Databases are unknown here, so start-up replaces the routine.
+THook<bool(const QString& fileName)>& FileInUseHook();
+/// As MayOverwrite, but tells the user that the file of an open database cannot be replaced.
+bool MaySaveTo(const QString& fileName);
 
 /// An IOpenDialog filter as Qt wants it. Patterns count in both cases, and "*.*" shows names without a dot too.
 QStringList ToNameFilters(const QString& filter);

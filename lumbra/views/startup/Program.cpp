@@ -9,9 +9,11 @@
 #include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/run/Splash.h"
 #include "lumbra/shell/tools/Startup.h"
+#include "lumbra/shell/tools/repair/RepairPause.h"
 #include "lumbra/sqlite/Startup.h"
 #include "lumbra/ui/forms/DialogServices.h"
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/forms/OpenDialog.h"
 #include "lumbra/ui/objecteditor/Startup.h"
 #include "lumbra/ui/options/SettingsViewModels.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -122,6 +124,9 @@ void TLumbraProgram::CreateMainWindow()
 
     TLogging::Log("before CreateServiceClasses");
     FMainViewModel = &FStartup.Keep(std::make_unique<TLumbraMainViewModel>(*FSettings, *FViews));
+    FileInUseHook().Redirect(
+        [this](const QString& fileName) { return !DatabasesUsing(*FMainViewModel, fileName).isEmpty(); });
+    FStartup.OnShutdown([] { FileInUseHook().Restore(); });
     FMainForm = CheckedCast<TForm>(&FStartup.Keep(FViews->CreateView(*FMainViewModel)));
 }
 

@@ -116,7 +116,7 @@ void TfrmImageView::Save()
         return;
     const QFileInfo chosen(dialog->GetFileName());
     const QString fileName = chosen.dir().filePath(chosen.completeBaseName() + type.Extension());
-    if (MayOverwrite(fileName))
+    if (MaySaveTo(fileName))
         WriteFileBytes(fileName, picture.GetFileBytes());
 }
 

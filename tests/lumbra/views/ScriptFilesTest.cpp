@@ -55,6 +55,16 @@ TEST(ScriptFiles, AFileThatWouldNotComeBackIsOverwrittenOnlyAfterAQuestion)
     EXPECT_TRUE(program.Script().Save());
 }
 
+TEST(ScriptFiles, ADatabaseThatWasOpenedAsAScriptIsNotReplacedWhileItIsOpen)
+{
+    const TTestProgram program;
+    const QString file = program.OpenNew("create table t(a)");
+    program.Main().OpenRecentSQLScript(nullptr, file);
+    program.ScriptView().SynMemo().SetSelText(" ");
+    EXPECT_EQ(RaisedMessage([&] { program.Script().Save(); }), "File " + file + " belongs to an open database.");
+    EXPECT_EQ(RunShell(file, ".tables"), QStringList{"t"});
+}
+
 TEST(ScriptFiles, ADropOnTheEditorLosesNoText)
 {
     TTestProgram program;

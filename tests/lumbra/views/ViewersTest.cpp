@@ -311,6 +311,26 @@ TEST_F(Viewers, FilesAreLoadedAndSavedByteForByte)
     }
 }
 
+TEST_F(Viewers, SavingNeverReplacesAnOpenDatabase)
+{
+    Open("create table t(a); insert into t values ('note')");
+    const QString attached = Program.Folder().Path("attached.db");
+    RunShell(attached, "create table kept(a);");
+    Program.RunSQL(Format("attach '%s' as aux", attached));
+    Browse("t");
+    for (const QString& used : {File, attached, File + "-journal"}) {
+        const TDialogDriver user({[](QDialog& viewer) {
+                                      PressButton(viewer, "Save");
+                                      PressButton(viewer, "Cancel");
+                                  },
+                                  Naming(used), Pressing("OK"), Closing()});
+        TfrmMemoView::EditText(&Field("a"));
+        EXPECT_EQ(user.Texts().value(2).trimmed(), "File " + used + " belongs to an open database.");
+    }
+    EXPECT_THAT(Stored("select a from t"), ElementsAre("note"));
+    EXPECT_THAT(RunShell(attached, ".tables"), ElementsAre("kept"));
+}
+
 TEST_F(Viewers, AnInvalidTextIsSavedAsItIsStored)
 {
     Open("create table t(a); insert into t values (cast(x'61e9' as text))");
