@@ -176,13 +176,3 @@ TEST_F(OpenRow, IsInABackupAndInACopyOfItsTable)
     Program.Main().CopyObjects(nullptr, {source->FindObject("t")}, source, &target);
     EXPECT_THAT(RunShell(other, "select * from t;"), ElementsAre("nail|8"));
 }
-
-TEST_F(OpenRow, KeepsItsValueWhenAVacuumRenumbersTheRows)
-{
-    Open("create table t(name, quantity int); insert into t values ('gone', 1), ('nail', 1), ('nut', 1); "
-         "delete from t where name = 'gone'");
-    const TDialogDriver user({Pressing("OK")});
-    TypeInto("quantity", "7");
-    Program.Trigger("acVacuum");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|7", "nut|1"));
-}

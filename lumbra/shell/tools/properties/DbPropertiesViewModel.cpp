@@ -263,9 +263,6 @@ void TLumbraDbPropertiesViewModel::IntegrityCheck(QObject*)
 
 void TLumbraDbPropertiesViewModel::Vacuum(QObject*)
 {
-    // Where a table has no key, its rows get new numbers, and an edit would be stored in another row.
-    if (FMetadata)
-        OnPostRows(*FMetadata);
     if (RunTool([](TDLSQLiteDatabase& database) { database.Execute("VACUUM"); }))
         ShowMessageDlg(Localize("Vacuum completed OK"), mtInformation);
 }

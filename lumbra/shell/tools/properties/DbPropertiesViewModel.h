@@ -31,7 +31,7 @@ public:
     std::function<bool(const QString& fileName)> IsFileInUse;
     /// Opens the database if it is closed, which may take a key.
     TMethodOf<TDLSQLiteMetadata&> OnConnect;
-    /// Stores what has been typed into rows of the database, before a tool reads or renumbers them all.
+    /// Stores what has been typed into rows of the database, before they are copied.
     TMethodOf<TDLSQLiteMetadata&> OnPostRows;
 
     /// Not owned; null after its end.
