@@ -119,7 +119,7 @@ QString TKeyedRows::GetTwoRowsSQL() const
 
 QString TKeyedRows::GetRowByKeySQL() const
 {
-    return Restrict(FQuery.Select, {{TRelation::At, QVariantList(FQuery.Key.size())}}).SQL;
+    return Format("%s where (%s) = (%s)", FQuery.Select, KeyColumns(), KeyParameters(1));
 }
 
 std::unique_ptr<TSQLHandle> TKeyedRows::Open(const TSelect& select, TDirection direction)

@@ -67,7 +67,7 @@ public:
     QString GetSQL() const { return Restrict(FQuery.Select, {}).SQL; }
     /// The rows of two keys, whatever the condition says of them. It takes the values of both.
     QString GetTwoRowsSQL() const;
-    /// It takes the values of the condition, then those of a key.
+    /// The row of a key, whatever the condition says of it.
     QString GetRowByKeySQL() const;
     std::optional<qint64> GetCount() const { return FCount; }
     /// Takes a count that is exact, and drops the marks that may not be.

@@ -65,7 +65,8 @@ public:
     void SetRecordCounting(bool value) { FRecordCounting = value; }
     bool GetInsertNulls() const { return FInsertNulls; }
     void SetInsertNulls(bool value) { FInsertNulls = value; }
-    /// As Append, but this one record stores its Nulls instead of the table's defaults, whatever InsertNulls says.
+    /// As Append, but this one record stores the Nulls that it is given instead of the table's defaults, whatever
+    /// InsertNulls says.
     void AppendKeepingNulls();
     bool NewRecordKeepsNulls() const { return FInsertNulls || FKeepsNulls; }
 
@@ -232,7 +233,8 @@ private:
     // Writing: SQLDataSetWriting.cpp
     std::optional<qint64> InsertRecord(qint64 position);
     std::optional<qint64> UpdateStoredRecord(qint64 position);
-    std::optional<qint64> PlaceRecord(qint64 position, const QVariantList& formerKey);
+    std::optional<qint64> PlaceRecord(qint64 position, const std::optional<QVariantList>& key,
+                                      const QVariantList& formerKey);
     bool NeedsReadBack(const TRowChange& change) const;
     bool HasAmbiguousKey() const;
     void CheckRowCanBeNamed();

@@ -117,10 +117,15 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
     NoteOwnChange(change);
 
     // The row is in the database: nothing that fails from here on may make the post fail.
-    return GuardOr(std::optional(position), [&] {
+    return GuardOr(std::optional(position), [&]() -> std::optional<qint64> {
         if (FRefreshAfterInsert)
             ReadBack(GetColumnFields(), KeyOf(*this), TBlobLoading::Deferred);
-        return PlaceRecord(position, {});
+        if (!CanLookUpKey())
+            return position;
+        const QVariantList key = KeyOf(*this).Values;
+        const bool surelyThere =
+            !FRefreshAfterInsert && GetKeyedQuery()->Condition.isEmpty() && !FTableShape.WithoutRowID;
+        return PlaceRecord(position, surelyThere ? key : FindStoredKey(key), {});
     });
 }
 
@@ -136,7 +141,6 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
     // The triggers of a view report no changes, whatever they have done.
     if (change->Changes == 0 && !FIsView)
         FailUnwritten(GetModifiedFields(), Localize("The database has refused to change the record."));
-    NoteOwnChange(*change);
 
     return GuardOr(std::optional(position), [&]() -> std::optional<qint64> {
         for (const TField* field : GetColumnFields()) {
@@ -151,10 +155,18 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
         const bool keyChanged = key.Values != formerKey;
         if (keyChanged || NeedsReadBack(*change))
             ReadBack(GetColumnFields(), key, TBlobLoading::Deferred);
+        const bool mayHaveMoved = CanLookUpKey() && (keyChanged || !GetKeyedQuery()->Condition.isEmpty());
+        const std::optional<QVariantList> storedKey = mayHaveMoved ? FindStoredKey(key.Values) : formerKey;
+        // Without it the next rows would move up, under the mouse of a user who ticks one after the other. So it stays
+        // on show, as a row does that others have changed, until the rows are loaded anew.
         if (FSortedRows)
             FSortedRows->RowEdited(formerKey);
-        const bool staysInPlace = !keyChanged && (!CanLookUpKey() || GetKeyedQuery()->Condition.isEmpty());
-        return staysInPlace ? position : PlaceRecord(position, formerKey);
+        if (!storedKey && !FInSavepoint) {
+            FHasMisplacedRows = true;
+            return position;
+        }
+        NoteOwnChange(*change);
+        return PlaceRecord(position, storedKey, formerKey);
     });
 }
 
@@ -175,20 +187,16 @@ bool TDLSQLDataSet::NeedsReadBack(const TRowChange& change) const
            std::any_of(GetFields().begin(), GetFields().end(), mayHaveBeenConverted);
 }
 
-/// Where the row that was just written stands among the rows; none when it does not pass their condition.
-/// In any order but the table's own it stays where it was put, until the rows are sorted again or walked from the
-/// first.
-std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const QVariantList& formerKey)
+/// Where the row that was just written stands among the rows; none when it is not there under its key, because it does
+/// not pass their condition. In any order but the table's own it stays where it was put, until the rows are sorted
+/// again or walked from the first.
+std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const std::optional<QVariantList>& key,
+                                                 const QVariantList& formerKey)
 {
-    if (!CanLookUpKey())
+    if (key == formerKey)
         return position;
     const bool inserted = formerKey.isEmpty();
     const bool isBulk = inserted && !FRefreshAfterInsert;
-    const QVariantList typedKey = KeyOf(*this).Values;
-    const bool surelyThere = isBulk && GetKeyedQuery()->Condition.isEmpty() && !FTableShape.WithoutRowID;
-    const std::optional<QVariantList> key = surelyThere ? typedKey : FindStoredKey(typedKey);
-    if (key == formerKey)
-        return position;
     if (!inserted)
         NoteRowRemoved(formerKey, position);
     if (!key)

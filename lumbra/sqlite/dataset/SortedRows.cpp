@@ -109,7 +109,7 @@ void TSortedRows::AppendKey(TKeyList& keys, const TSQLHandle& row, int firstColu
 bool TSortedRows::Fetch(qint64 position)
 {
     FRow->Reset();
-    FRow->BindValues(GetQuery().ConditionValues + FKeys->GetKey(position));
+    FRow->BindValues(FKeys->GetKey(position));
     try {
         return FRow->Step();
     } catch (const ESQLiteException& failure) {
@@ -203,8 +203,10 @@ void TSortedRows::PlaceChangedRows()
             keys.append(key);
         }
     }
-    for (const QVariantList& key : std::as_const(keys))
-        FKeys->Insert(FindPlace(key), key);
+    for (const QVariantList& key : std::as_const(keys)) {
+        if (Lookup(key))
+            FKeys->Insert(FindPlace(key), key);
+    }
     FUpToDate = true;
 }
 

@@ -31,6 +31,13 @@ bool TFocusTracker::IsActive() const
     return FForm.isActiveWindow() && !IsInsideCommand();
 }
 
+/// A click that began on one row, to tick its box perhaps, must not end on another.
+bool TFocusTracker::IsEditingInGrid() const
+{
+    const TZentDBGrid* grid = GridAround(GetCurrentGrid());
+    return GetIsGridEditing() || (grid && grid->IsEditorFocused()) || QGuiApplication::mouseButtons() != Qt::NoButton;
+}
+
 void TFocusTracker::FocusChanged(QWidget* focused)
 {
     if (!focused || focused->window() != &FForm || qobject_cast<QMenuBar*>(focused))

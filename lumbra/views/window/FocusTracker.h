@@ -22,7 +22,7 @@ public:
     TNotifyEvent OnEnterGrid;
 
     bool IsActive() const override;
-    bool IsEditingInGrid() const override { return GetIsGridEditing(); }
+    bool IsEditingInGrid() const override;
 
 private:
     void FocusChanged(QWidget* focused);

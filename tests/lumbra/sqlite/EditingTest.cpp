@@ -96,7 +96,7 @@ TEST(Editing, MovingOnCountsTheRowsThatWereOnShowWhereverThePostPutsTheRecord)
         {"", 12, "id", 0, 1, "0"},
         {"v = 1", 4, "v", 5, 1, "7"},
         {"v = 1", 7, "v", 5, -1, "4"},
-        {"v = 1", 10, "v", 5, 1, "7"},
+        {"v = 1", 10, "v", 5, 1, "10"},
     };
     for (const auto& [filter, start, column, value, distance, reached] : cases) {
         SCOPED_TRACE(Format("%s %d: %s = %d, %d", filter, start, column, value, distance));
@@ -111,6 +111,36 @@ TEST(Editing, MovingOnCountsTheRowsThatWereOnShowWhereverThePostPutsTheRecord)
         table.MoveBy(distance);
         EXPECT_EQ(Text(table, "id"), reached);
         EXPECT_THAT(db.Shell(Format("select count(*) from t where %s = %d", column, value)), ElementsAre("1"));
+    }
+}
+
+TEST(Editing, ARowThatLeavesTheFilterKeepsItsPlaceUntilTheRowsAreLoadedAnew)
+{
+    const QStringList onShow = {"1", "2", "3", "4", "5"};
+    for (const char* order : {"", "order by id"}) {
+        TTestDatabase db("create table t(id integer primary key, done int default 0);" + Numbers(5) +
+                         "insert into t(id) select i from n");
+        TOpenTable table(db, "t");
+        table.SetFilter("done = 0");
+        table.SetFiltered(true);
+        table.SetOrderClause(order);
+        const auto tick = [&](int id) {
+            ASSERT_TRUE(table.Locate("id", id));
+            EditRow(table, {{"done", 1}});
+        };
+
+        tick(2);
+        tick(3);
+        EXPECT_EQ(Page(table, 0, 9, "id"), onShow) << order;
+        EXPECT_EQ(table.GetPostedChanges(), 0) << "nobody would load the rows";
+        EditRow(table, {{"done", 0}});
+        EXPECT_EQ(Column(table, "id"), db.Shell("select id from t where done = 0")) << order;
+
+        tick(4);
+        table.Refresh();
+        EXPECT_THAT(Page(table, 0, 9, "id"), ElementsAre("1", "3", "5")) << order;
+        table.RunInSavepoint([&] { tick(3); });
+        EXPECT_THAT(Page(table, 0, 9, "id"), ElementsAre("1", "5")) << order;
     }
 }
 

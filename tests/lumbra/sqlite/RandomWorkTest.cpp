@@ -164,6 +164,16 @@ private:
         FUpToDate = FUpToDate && FOrder == GetParam().OwnOrder && GetParam().Name != QByteArray("MixedKey");
     }
 
+    /// Behind a filter that SQLite runs, an edited row stays on show until the rows are loaded anew.
+    void RowMayHaveLeft(const QString& uid)
+    {
+        if (FTable.FiltersItself() || Expected("uid", 0, -1).contains(uid))
+            return;
+        FUpToDate = false;
+        if (Below(2))
+            Refresh();
+    }
+
     void Move()
     {
         switch (Below(4)) {
@@ -219,6 +229,7 @@ private:
             EXPECT_THAT(FTwin.Run("select count(*) from t where uid = " + uid), ElementsAre("1"));
             FTwin.Run(Format("update t set %s = '%s' where uid = %s", column, value.toString(), uid));
             RowMayHaveMoved();
+            RowMayHaveLeft(uid);
         } catch (const EDatabaseError& failure) {
             ExpectRefusal(failure.Message());
         }
