@@ -23,11 +23,12 @@ QVariant TDLDataSet::GetFilterIdentifierValue(const QString& identifier)
     if (!field)
         field = &FieldByName(UnquoteIdentifier(identifier));
     QVariant value = field->GetAsVariant();
-    // What the field cannot read seems to be zero or loses its fraction, but is shown, and so is looked for, as it is
-    // stored. Only for a date is it costly to ask.
+    // What the field cannot read seems to be zero, or loses its fraction in a field for whole numbers. It is shown, and
+    // so is looked for, as it is stored. Asking for every value would slow the filter down.
+    const TVarType kind = VarType(value);
     const TFieldType type = field->GetDataType();
-    const bool mayBeUnread = VarType(value) == TVarType::DateTime
-                                 ? VarToDateTime(value) == 0
+    const bool mayBeUnread = kind == TVarType::Float || kind == TVarType::DateTime
+                                 ? VarToDouble(value) == 0
                                  : field->IsNumber() || type == ftBoolean || type == ftGuid;
     const TDLRecData* record = mayBeUnread ? GetActiveRecData() : nullptr;
     if (record && record->IsSuspicious(*field))
