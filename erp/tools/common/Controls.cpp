@@ -198,7 +198,8 @@ void TEditField::focusInEvent(QFocusEvent* event)
 void TEditField::mouseReleaseEvent(QMouseEvent* event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(FSelectsAtClick, false) && !hasSelectedText())
+    const bool selectsAtClick = std::exchange(FSelectsAtClick, false) && !hasSelectedText();
+    if (std::exchange(FWasDoubleClicked, false) || selectsAtClick)
         selectAll();
 }
 
@@ -206,7 +207,8 @@ void TEditField::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QLineEdit::mouseDoubleClickEvent(event);
     // Qt selects one part of the mask, and drops what doesn't fit between there and the end.
-    if (!inputMask().isEmpty())
+    FWasDoubleClicked = !inputMask().isEmpty();
+    if (FWasDoubleClicked)
         selectAll();
 }
 

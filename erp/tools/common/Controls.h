@@ -67,4 +67,6 @@ protected:
 private:
     /// Until the first click since the user has entered it, whatever was typed before.
     bool FSelectsAtClick = false;
+    /// In a field with a mask, until the button is released: a hand that trembles meanwhile selects less.
+    bool FWasDoubleClicked = false;
 };

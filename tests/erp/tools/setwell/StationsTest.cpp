@@ -203,7 +203,11 @@ TEST_F(Stations, WhatIsTypedReplacesDigitsThatAreProposed)
         EXPECT_FALSE(field.hasSelectedText());
     }
     auto& contract = Control<QLineEdit>(Window(), "Contrato");
-    QTest::mouseDClick(&contract, Qt::LeftButton, {}, contract.rect().center() + QPoint(contract.width() / 4, 0));
+    const QPoint inYear = contract.rect().center() + QPoint(contract.width() / 4, 0);
+    QTest::mouseDClick(&contract, Qt::LeftButton, {}, inYear);
+    QTest::mouseMove(&contract, inYear + QPoint(1, 0));
+    QTest::mouseRelease(&contract, Qt::LeftButton, {}, inYear);
+    EXPECT_EQ(contract.selectedText(), contract.text());
     QTest::keyClicks(&contract, "56782020");
     EXPECT_EQ(contract.text(), "5678/2020");
 }
