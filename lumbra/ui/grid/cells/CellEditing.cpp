@@ -471,8 +471,8 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
 /// text would be gone, and so the window's command pastes them as rows.
 bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
 {
-    if (!FIsAsClicked || !key.matches(QKeySequence::Paste) || !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) ||
-        !QGuiApplication::clipboard()->text().contains(u'\t'))
+    if (!FIsAsClicked || key.keyCombination() != (Qt::CTRL | Qt::Key_V) ||
+        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) || !QGuiApplication::clipboard()->text().contains(u'\t'))
         return false;
     Close();
     return true;
