@@ -45,10 +45,11 @@ TImportedRows::TImportedRows(const QByteArray& json)
     FRecord = FDataSet.CreateRecData();
 }
 
-TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow)
+TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow,
+                             std::optional<QChar> knownDelimiter)
 {
     TBytesStream stream(text);
-    const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow);
+    const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow, knownDelimiter);
     FSettings = SettingsFor(format.DecimalSeparator);
     if (const QChar usersThousands = TFormatSettings::OfUser().ThousandSeparator; usersThousands.isSpace())
         FSettingsWithBlanks = {format.DecimalSeparator, usersThousands};

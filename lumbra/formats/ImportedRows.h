@@ -16,7 +16,8 @@ public:
     /// From the JSON dataset format.
     explicit TImportedRows(const QByteArray& json);
     /// From a text. Where its first row holds values, these name the columns too: by them people know their columns.
-    TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names);
+    TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names,
+                  std::optional<QChar> knownDelimiter = {});
 
     /// Before each row is inserted. What it raises takes the rows before it back.
     TMethodOf<> BeforeRow;

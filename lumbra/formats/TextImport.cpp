@@ -123,9 +123,10 @@ void CheckNothingBeyond(const QVariantList& values, qsizetype count)
 
 } // namespace
 
-TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow)
+TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow,
+                                std::optional<QChar> knownDelimiter)
 {
-    const QChar delimiter = DetectDelimiter(stream, encoding);
+    const QChar delimiter = knownDelimiter ? *knownDelimiter : DetectDelimiter(stream, encoding);
     return {encoding, delimiter, DetectDecimalSeparator(stream, encoding, delimiter, firstRow), firstRow};
 }
 

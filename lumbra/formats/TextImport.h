@@ -4,6 +4,8 @@
 #include "platform/data/Params.h"
 #include "platform/rtl/Method.h"
 
+#include <optional>
+
 class TDataSet;
 class TDLMemDataSet;
 class TTextImportTarget;
@@ -16,7 +18,8 @@ struct TTextFormat {
     QChar DecimalSeparator = u'.';
     TFirstRow FirstRow = TFirstRow::Names;
 
-    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names);
+    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names,
+                              std::optional<QChar> knownDelimiter = {});
 };
 
 /// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by the

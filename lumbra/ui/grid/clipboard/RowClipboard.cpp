@@ -127,6 +127,9 @@ TEncoding EncodingOf(const QByteArray& csv)
     return csv.size() >= 2 && csv[1] == '\0' ? TEncoding::UTF16LE() : TEncoding::UTF8();
 }
 
+/// What LibreOffice copies beside its plain text.
+const QString SheetCells = "application/x-libreoffice-tsvc";
+
 /// LibreOffice puts a cell in quotes for its line breaks and tabs only, so a bare `"open` seems to last until the next
 /// `5"`. Its plain text, where these are blanks and each row is a line, tells which quotes are the cell's own.
 QString QuoteCells(const QString& cells, const QString& plain)
@@ -154,7 +157,7 @@ QByteArray ReadClipboardText()
 {
     // Qt knows the several ways in which programs hand out plain text.
     const QString plain = QGuiApplication::clipboard()->text();
-    const auto cells = GetClipboardBytes("application/x-libreoffice-tsvc");
+    const auto cells = GetClipboardBytes(SheetCells);
     if (!cells)
         return plain.toUtf8();
     // A tab in a cell of several lines arrives as this character.
@@ -203,6 +206,9 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
     const TWaitCursor waitCursor;
     if (format->Content == TContent::JSON)
         return std::make_unique<TImportedRows>(bytes);
-    return std::make_unique<TImportedRows>(
-        bytes, format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8(), firstRow);
+    if (format->Content == TContent::CSV)
+        return std::make_unique<TImportedRows>(bytes, EncodingOf(bytes), firstRow);
+    // A single column has no delimiter, but perhaps names with a comma or a quote.
+    const auto delimiter = ClipboardHasFormat(SheetCells) ? std::optional<QChar>(u'\t') : std::nullopt;
+    return std::make_unique<TImportedRows>(bytes, TEncoding::UTF8(), firstRow, delimiter);
 }

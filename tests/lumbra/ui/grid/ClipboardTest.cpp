@@ -166,6 +166,14 @@ TEST(GridClipboard, ASheetsCellsKeepTheirLinesTabsAndQuotes)
     TShownGrid(table).PasteData();
     EXPECT_THAT(db.Shell("select id, replace(replace(s, char(10), '/'), char(9), '>') from t"),
                 ElementsAre("1|two/lines", "2|\"open", "3|5\"", "4|\"/>a\"", "5|a>b"));
+
+    const QString column = "s\n5\" pipe\n\"El Rey\" SA\nSmith, John\n";
+    sheet = new QMimeData;
+    sheet->setText(column);
+    sheet->setData("application/x-libreoffice-tsvc", TEncoding::UTF16LE().GetBytes(column));
+    QGuiApplication::clipboard()->setMimeData(sheet);
+    TShownGrid(table).PasteData();
+    EXPECT_THAT(db.Shell("select s from t where id is null"), ElementsAre("5\" pipe", "\"El Rey\" SA", "Smith, John"));
 }
 
 TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
