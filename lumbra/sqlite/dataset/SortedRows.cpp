@@ -204,7 +204,7 @@ void TSortedRows::PlaceChangedRows()
         }
     }
     for (const QVariantList& key : std::as_const(keys)) {
-        if (Lookup(key))
+        if (GetQuery().Condition.isEmpty() || Lookup(key))
             FKeys->Insert(FindPlace(key), key);
     }
     FUpToDate = true;
