@@ -15,6 +15,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTextLayout>
+#include <QWindow>
 
 namespace {
 
@@ -97,7 +98,7 @@ QRect ActiveMonitor()
 
 TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
     : TDialogForm(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption)),
-      FMessage(message)
+      FMessage(message), FType(type)
 {
     SetPosition(TFormPosition::ScreenCenter);
     auto* row = new QHBoxLayout;
@@ -118,6 +119,23 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
         QApplication::beep();
         QGuiApplication::clipboard()->setText(GetFormText());
     });
+}
+
+void TMessageForm::DoShow()
+{
+    FSinceLastKey.start();
+    if (FType == mtError)
+        windowHandle()->installEventFilter(this);
+    TDialogForm::DoShow();
+}
+
+/// Enter or a blank of a list that is being typed would close the message unread, and what follows would replace the
+/// value where the cursor was left.
+bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
+{
+    constexpr int TypingPause = 500;
+    const bool isKey = watched == windowHandle() && event->type() == QEvent::KeyPress;
+    return (isKey && FSinceLastKey.restart() < TypingPause) || TDialogForm::eventFilter(watched, event);
 }
 
 QWidget* TMessageForm::CreateMessageArea(const QString& message)

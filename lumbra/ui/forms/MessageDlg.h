@@ -4,6 +4,8 @@
 
 #include "lumbra/ui/forms/DialogForm.h"
 
+#include <QElapsedTimer>
+
 #include <memory>
 
 enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom };
@@ -28,6 +30,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TMsgDlgButtons)
 
 /// A picture, a plain text and buttons. A long text scrolls, so that the buttons stay on the screen; of
 /// a huge one only both ends show. Esc presses Cancel, else No, else OK; Ctrl+C copies the box with the whole text.
+/// An error takes no keys from somebody who types on without looking up.
 class TMessageForm : public TDialogForm {
     Q_OBJECT
 public:
@@ -42,11 +45,17 @@ public:
     /// Caption, message and buttons between dashed lines.
     QString GetFormText() const;
 
+protected:
+    void DoShow() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     QWidget* CreateMessageArea(const QString& message);
     void AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
 
     QString FMessage;
+    TMsgDlgType FType;
+    QElapsedTimer FSinceLastKey;
 };
 
 /// The width of an average letter, and the height of a line.

@@ -34,6 +34,18 @@ TEST(MessageDlg, EnterEscapeAndCloseBoxDependOnTheButtons)
     }
 }
 
+TEST(MessageDlg, RunningTextDoesNotCloseAnError)
+{
+    TDialogDriver user({[](QDialog& box) {
+        for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(box.windowHandle(), key);
+        EXPECT_TRUE(box.isVisible());
+        QTest::qWait(600);
+        QTest::keyClick(box.windowHandle(), Qt::Key_Return);
+    }});
+    EXPECT_EQ(ShowMessageDlg("UNIQUE constraint failed", mtError), mrOk);
+}
+
 TEST(MessageDlg, ControlCCopiesTheWholeBox)
 {
     TDialogDriver user({[](QDialog& box) {
