@@ -3,6 +3,7 @@
 #include "lumbra/schema/model/Metadata.h"
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "platform/rtl/Guard.h"
 
 #include <algorithm>
 
@@ -26,6 +27,18 @@ bool IsNewLast(const TDataSet& rows)
     return rows.GetState() == dsInsert && rows.GetActiveRecord()->GetBookmarkFlag() == bfEOF;
 }
 
+/// Also by what still stands in an editor.
+bool IsModified(TDataSet& rows)
+{
+    try {
+        rows.UpdateRecord();
+    } catch (const Exception&) {
+        // The field refuses what stands in its editor; "Apply" will say why, and "Do not apply" must stay possible.
+        return true;
+    }
+    return rows.GetModified();
+}
+
 } // namespace
 
 QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases)
@@ -41,15 +54,15 @@ QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const QList<TDLSQLiteMet
 
 bool HasTypedChanges(TDataSet* dataSet)
 {
-    if (dataSet->GetState() != dsInsert)
-        return dataSet->IsEditing();
-    try {
-        dataSet->UpdateRecord();
-    } catch (const Exception&) {
-        // The field refuses what stands in its editor; "Apply" will say why, and "Do not apply" must stay possible.
-        return true;
+    return dataSet->GetState() == dsInsert ? IsModified(*dataSet) : dataSet->IsEditing();
+}
+
+void CancelUntouchedEdits(const QList<TDataSet*>& dataSets)
+{
+    for (TDataSet* rows : dataSets) {
+        if (rows->GetState() == dsEdit && !IsModified(*rows))
+            rows->Cancel();
     }
-    return dataSet->GetModified();
 }
 
 QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases)
@@ -63,10 +76,14 @@ void PostTypedRow(TDataSet& rows, const TViewModelList& tabs)
 {
     const TGridView* view = FindGridView(rows, tabs);
     const bool isComplete = IsNewLast(rows) && view && view->GetCurrentColumn() == view->ColumnCount() - 1;
+    const bool isGoneOnWith = rows.GetState() == dsInsert || !IsModified(rows);
     rows.CheckBrowseMode();
-    // Whoever goes on with a list would otherwise type over its last value.
+    // Whoever goes on with a list would otherwise type over its last value: in a row that is not being edited, Enter
+    // opens that again.
     if (isComplete)
         rows.Append();
+    else if (isGoneOnWith)
+        Guard([&] { rows.Edit(); });
 }
 
 void PostTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases)

@@ -13,10 +13,13 @@ class TViewModelList;
 QList<TDataSet*> RowsOnShow(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
 /// Down in the last row is enough to begin a new one, and that is nothing to ask about.
 bool HasTypedChanges(TDataSet* dataSet);
+/// Half a record is open again after PostTypedRow, with nothing to ask about.
+void CancelUntouchedEdits(const QList<TDataSet*>& dataSets);
 /// Those of RowsOnShow that stand on such a row.
 QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
 
-/// Stores the row, or raises and leaves it open. Behind a complete new one another is opened, as a key would have done.
+/// Stores the row, or raises and leaves it open. Behind a complete new one another is opened, as a key would have done;
+/// half a one can be gone on with.
 void PostTypedRow(TDataSet& rows, const TViewModelList& tabs);
 void PostTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
 /// Cancels the row. In the place of a new one another is opened, with the cursor in its first column.

@@ -72,26 +72,16 @@ QList<TDataSet*> TTransactionCommands::GetTypedRows() const
     return ::GetTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
 }
 
-void TTransactionCommands::PostTypedRow(TDataSet& rows) const
-{
-    const bool wasNew = rows.GetState() == dsInsert;
-    ::PostTypedRow(rows, *FMain.GetViewModels());
-    // Half a record is gone on with, and in a row that is not being edited Enter would open the last value again.
-    if (wasNew && rows.GetState() == dsBrowse)
-        Guard([&] { rows.Edit(); });
-}
-
 void TTransactionCommands::PostTypedRows() const
 {
-    for (TDataSet* rows : GetTypedRows())
-        PostTypedRow(*rows);
+    ::PostTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
 }
 
 void TTransactionCommands::Begin(TDLSQLiteDatabase& database)
 {
     for (TDataSet* rows : GetTypedRows()) {
         if (FKeptRows.value(rows, -1) != rows->GetArrangement())
-            PostTypedRow(*rows);
+            PostTypedRow(*rows, *FMain.GetViewModels());
     }
     FKeptRows.clear();
     database.BeginTransaction();

@@ -17,7 +17,6 @@ public:
 private:
     void AnswerWithConnection(const QString& actionName, std::function<void(TDLSQLiteDatabase&)> handler);
     QList<TDataSet*> GetTypedRows() const;
-    void PostTypedRow(TDataSet& rows) const;
     void PostTypedRows() const;
     void Begin(TDLSQLiteDatabase& database);
     void RollBack(TDLSQLiteDatabase& database, const QString& sql);

@@ -86,17 +86,34 @@ TEST_F(OpenRow, ANewOneIsFollowedByAnother)
     }
 }
 
-TEST_F(OpenRow, HalfANewOneIsGoneOnWithAfterACommit)
+TEST_F(OpenRow, HalfANewOneIsGoneOnWith)
 {
-    for (const QString key : {"⇥", "↵"}) {
+    const std::pair<QStringList, QString> cases[] = {{{"acBeginTransaction", "acCommit"}, "⇥"},
+                                                     {{"acBeginTransaction", "acCommit"}, "↵"},
+                                                     {{"acBeginTransaction", "acCommit", "acBeginTransaction"}, "↵"},
+                                                     {{"select 1", "create table other(a)"}, "↵"}};
+    for (const auto& [steps, key] : cases) {
         Open("create table t(name, quantity); insert into t values ('nail', 1)");
-        Program.Trigger("acBeginTransaction");
+        Do(steps.first());
         TypeInto("name", "↓nut");
-        Program.Trigger("acCommit");
-        ProcessEvents();
-        TypeKeys(Program.Form(), key + '2' + key + "bolt" + key + '3' + key);
-        EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|1", "nut|2", "bolt|3"));
+        for (const QString& step : steps.mid(1))
+            Do(step);
+        TypeInto("name", key + '2' + key + "bolt" + key + '3' + key);
+        Rows().CheckBrowseMode();
+        if (Database().GetInTransaction())
+            Program.Trigger("acCommit");
+        EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|1", "nut|2", "bolt|3")) << steps.join(u' ');
     }
+}
+
+TEST_F(OpenRow, HalfANewOneThatIsStoredIsNothingToAskAbout)
+{
+    Open("create table t(name, quantity); insert into t values ('nail', 1)");
+    Program.Trigger("acBeginTransaction");
+    TypeInto("name", "↓nut");
+    Program.Trigger("acCommit");
+    const TDialogDriver nobodyIsAsked;
+    EXPECT_TRUE(Program.Form().close());
 }
 
 TEST_F(OpenRow, OneThatIsRefusedHoldsBackTheCommitAndGoesWithARollback)
