@@ -152,6 +152,17 @@ TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheCellThatAClickHasOpened)
     EXPECT_THAT(Stored("select count(*), max(a like 'x%2%') from t"), ElementsAre("2|1"));
 }
 
+TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheFilter)
+{
+    Open("create table t(a text, b text)");
+    QGuiApplication::clipboard()->setText("a\tb\n1\t2\n");
+    PressKey(Program.Form(), Qt::Key_Up);
+    ASSERT_TRUE(Grid().IsFilterRowFocused());
+    const TDialogDriver user({Pressing("OK")});
+    PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|2"));
+}
+
 TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
 {
     Open("create table t(a text, b boolean); insert into t values ('x', 0)");

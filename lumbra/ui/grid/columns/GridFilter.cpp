@@ -9,6 +9,8 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -18,6 +20,14 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+/// Over an empty table the filter row looks like its first row. Rows of a sheet are meant for the table, and so the key
+/// is left to the window's command.
+bool PastesRows(const QKeyEvent& key)
+{
+    const QString text = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text().trimmed() : QString();
+    return text.contains(u'\t') || text.contains(u'\n');
+}
 
 /// Holds the edits, which are placed under their columns.
 class TFilterRow : public QWidget {
@@ -162,7 +172,8 @@ void TGridFilter::ShowFilterText()
     const bool hasFilter = dataSet && !FFilterText.isEmpty();
     if (hasFilter)
         FCriteria.Active = dataSet->GetFiltered();
-    FTextLabel->setText(hasFilter ? FFilterText : Localize("<Filter is Empty>"));
+    // A pasted text may have many lines, and the rows need the room.
+    FTextLabel->setText(hasFilter ? QString(FFilterText).replace(u'\n', u' ') : Localize("<Filter is Empty>"));
     FActiveBox->setChecked(hasFilter && FCriteria.Active);
     for (QWidget* part : FBar->findChildren<QWidget*>())
         part->setEnabled(hasFilter);
@@ -239,6 +250,11 @@ bool TGridFilter::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::FocusIn)
         Guard([&] { FData.View.SetCurrentColumn(int(FEdits.indexOf(watched))); });
+    if (event->type() == QEvent::ShortcutOverride && PastesRows(*static_cast<QKeyEvent*>(event))) {
+        FData.View.setFocus();
+        event->ignore();
+        return true;
+    }
     if (event->type() != QEvent::KeyPress)
         return false;
     return GuardOr(true, [&] { return HandleKey(*static_cast<QKeyEvent*>(event)); });
