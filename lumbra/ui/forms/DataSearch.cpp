@@ -102,6 +102,14 @@ private:
     std::optional<QRegularExpression> FExpression;
 };
 
+QList<TField*> SearchedFields(const TDataSet& dataSet, const TSearchOptions& options)
+{
+    QList<TField*> fields;
+    for (const QString& name : SplitIdentifierList(options.gsFieldsText, u','))
+        fields.append(&dataSet.FieldByName(name));
+    return fields.isEmpty() ? SearchableFields(dataSet) : fields;
+}
+
 /// One search through one dataset. It reads pages of rows and leaves the cursor alone, until it meets a value
 /// that only the cursor can fetch. From then on it walks with the cursor: taking turns would make the
 /// dataset start its statement anew each time.
@@ -110,10 +118,7 @@ public:
     TRowScan(TDataSet& dataSet, const TSearchOptions& options, const TMethodOf<qint64, bool&>& onProgress)
         : FDataSet(&dataSet), FMatcher(options), FOnProgress(onProgress), FStartRow(dataSet.GetRecordIndex())
     {
-        for (const QString& name : SplitIdentifierList(options.gsFieldsText, u','))
-            FFields.append(&dataSet.FieldByName(name));
-        if (FFields.isEmpty())
-            std::ranges::copy(SearchableFields(dataSet), std::back_inserter(FFields));
+        std::ranges::copy(SearchedFields(dataSet, options), std::back_inserter(FFields));
     }
 
     ~TRowScan()
@@ -229,6 +234,16 @@ private:
     std::optional<TControlsDisabled> FWalking;
 };
 
+/// What is typed next is to correct what was found, and not another value of its record.
+void FocusFoundField(TDataSet& dataSet, const TSearchOptions& options)
+{
+    const TTextMatcher matcher(options);
+    const QList<TField*> fields = SearchedFields(dataSet, options);
+    const auto found = std::ranges::find_if(fields, [&](TField* field) { return matcher.Matches(field->GetText()); });
+    if (found != fields.end())
+        dataSet.DataEvent(deFocusField, *found);
+}
+
 enum class TDirection { Forwards, Backwards };
 
 TSearchOptions FromCursor(TSearchOptions options, TDirection direction)
@@ -299,6 +314,8 @@ TSearchResult RunDataSearch(TDataSearch& search, TSearchResult (TDataSearch::*ki
     };
     const auto detach = qScopeGuard([&] { search.OnProgress = nullptr; });
     const TSearchResult result = (search.*kind)(dataSet);
+    if (result == TSearchResult::Found)
+        FocusFoundField(dataSet, search.SearchOptions);
     if (result == TSearchResult::NotFound)
         ShowMessageDlg(Localize("Text not found"), mtWarning);
     return result;

@@ -16,7 +16,10 @@ public:
 protected:
     void ActiveChanged() override { FController.DataEvent(deLayoutChange); }
     void EditingChanged() override { FController.DataEvent(deUpdateState); }
-    void DataEvent(TDataEvent event, TField*) override { FController.DataEvent(event); }
+    void DataEvent(TDataEvent event, TField* field) override
+    {
+        event == deFocusField ? FController.GoToField(*field) : FController.DataEvent(event);
+    }
 
 private:
     TZentGridDBDataController& FController;
@@ -128,6 +131,14 @@ void TZentGridDBDataController::CheckIsNoRowNumber() const
     const TDataSet* dataSet = GetOpenDataSet();
     if (dataSet && dataSet->GetState() != dsInsert && IsRowIDColumn(View.GetCurrentColumn()))
         throw EDatabaseError(Localize("This is the row's number. Type in another column, or press F2 to change it."));
+}
+
+void TZentGridDBDataController::GoToField(const TField& field)
+{
+    for (int column = 0; column < View.ColumnCount(); ++column) {
+        if (Model.GetField(column) == &field)
+            View.SetCurrentColumn(column);
+    }
 }
 
 /// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and

@@ -73,6 +73,7 @@ private:
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
+    void GoToField(const TField& field);
     void Move(const std::function<void(TDataSet&)>& move);
 
     std::unique_ptr<TLink> FLink;

@@ -1,5 +1,6 @@
 #include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/schema/viewmodels/DataSetFields.h"
+#include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/CellText.h"
 #include "tests/lumbra/ui/grid/GridFixture.h"
@@ -231,6 +232,19 @@ TEST(GridSorting, SortsRowsInMemoryBySeveralColumns)
     grid.ClickTitle(1, Qt::ShiftModifier);
     EXPECT_THAT(grid.Cells(1), ElementsAre("1", "2", "0"));
     EXPECT_THAT(SortedColumns(grid), ElementsAre(0, 1));
+}
+
+TEST(GridSearch, GoesToTheValueThatWasFound)
+{
+    TTestDatabase db("create table t(name text, parent text); insert into t values ('Ann', 'Bob'), ('Cid', 'Dee')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TDataSearch search;
+    search.SearchOptions.gsSearchText = "dee";
+    EXPECT_EQ(RunDataSearch(search, &TDataSearch::Search, table), TSearchResult::Found);
+    TypeKeys(grid, "Eve↵");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|Bob", "Cid|Eve"));
 }
 
 TEST(GridFilter, EachTypeHasItsCondition)
