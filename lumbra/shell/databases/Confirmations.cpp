@@ -1,6 +1,7 @@
 #include "lumbra/shell/databases/Confirmations.h"
 
 #include "lumbra/schema/model/MetadataList.h"
+#include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/shell/sql/DotCommands.h"
 #include "lumbra/sql/Tokenizer.h"
@@ -79,6 +80,23 @@ bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
             dataSet->Cancel();
     }
     return answer != TKeepOrDrop::Cancel;
+}
+
+bool ConfirmLeavingTable(const TViewModelList& tabs)
+{
+    const auto canLeave = [](const TViewModel* tab) {
+        const auto* data = qobject_cast<const TLumbraDataViewModel*>(tab);
+        if (!data || !HasTypedChanges(&data->Rows()))
+            return true;
+        try {
+            data->Rows().CheckBrowseMode();
+            return true;
+        } catch (const Exception&) {
+            // "Apply" raises it again.
+            return ConfirmPendingEdits({&data->Rows()});
+        }
+    };
+    return std::ranges::all_of(tabs, canLeave);
 }
 
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases)

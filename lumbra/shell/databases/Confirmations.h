@@ -21,6 +21,8 @@ TKeepOrDrop AskKeepOrDrop(const QString& caption, const QString& prompt, const Q
 TDatabases AllOf(const TMetadataList& databases);
 
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets);
+/// Before the Data tab shows another table. It asks only about a row that is refused, since closing would drop that.
+bool ConfirmLeavingTable(const TViewModelList& tabs);
 /// For the tabs that show rows of these databases. Also before a table is altered, which its edited row would not fit.
 bool ConfirmEditedRows(const TViewModelList& tabs, const TDatabases& databases);
 /// ConfirmEditedRows, if the script alters or drops something. Any other finds the edited rows stored.

@@ -140,6 +140,14 @@ void TObjectTree::FocusedNodeChanged(QObject*)
     FAsync->DoLater({this, &TObjectTree::AnnounceCurrentItem}, toIfNotQueued);
 }
 
+void TObjectTree::AnnounceCurrentItem()
+{
+    bool mayChange = true;
+    OnCurrentItemChanging(mayChange);
+    if (mayChange)
+        OnCurrentItemChange(this);
+}
+
 void TObjectTree::RebuildSelection(QObject*)
 {
     TZentObjectListBase* selection = GetSelection();

@@ -25,6 +25,8 @@ public:
 
     /// Deferred, so that a held arrow key doesn't open every table on its way.
     TNotifyEvent OnCurrentItemChange;
+    /// Comes before it, and may hold it back.
+    TMethodOf<bool&> OnCurrentItemChanging;
     /// Objects have been dropped on another database, or on any node below it.
     TCopyObjectsEvent OnCopyObjects;
 
@@ -65,7 +67,7 @@ private:
     void FocusedNodeChanged(QObject* sender);
     void ShowCurrentItem();
     void RebuildSelection(QObject* sender = nullptr);
-    void AnnounceCurrentItem() { OnCurrentItemChange(this); }
+    void AnnounceCurrentItem();
     /// The database that would get what is being dragged, or null.
     QObject* GetDropTarget(const QDropEvent& event) const;
     QString PathOf(const QTreeWidgetItem* node) const;

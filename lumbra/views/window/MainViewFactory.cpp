@@ -1,6 +1,8 @@
 #include "lumbra/views/window/MainViewFactory.h"
 
 #include "lumbra/core/logging/Logging.h"
+#include "lumbra/schema/model/MetadataList.h"
+#include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/common/Bindings.h"
 #include "lumbra/views/common/MenuBuilder.h"
@@ -46,6 +48,20 @@ void BindTexts(TLumbraMainViewModel& model, TLumbraMainViewPanel& panel, TForm& 
                     "FileDescription"});
 }
 
+/// A row that is refused, half a record perhaps, stays on show with its table.
+void LeaveItem(const TLumbraMainViewModel& model, TObjectTree& tree, bool& mayLeave)
+{
+    const TMetadataList& databases = *model.GetMetadataList();
+    if (GetSchemaObject(tree.GetCurrentItem()) == databases.GetCurrentObject())
+        return;
+    const auto stayUnlessConfirmed = qScopeGuard([&] {
+        if (!mayLeave)
+            tree.SetCurrentItem(databases.GetCurrentItem());
+    });
+    mayLeave = false;
+    mayLeave = ConfirmLeavingTable(*model.GetViewModels());
+}
+
 void BindTree(TLumbraMainViewModel& model, TObjectTree& tree)
 {
     BindProperties(
@@ -53,6 +69,7 @@ void BindTree(TLumbraMainViewModel& model, TObjectTree& tree)
         {"ShowObjectDetails", "GroupObjectsByType", "ShowRecordCounts", "ShowSystemTables", "ShowShadowTables"});
     BindProperties(&model, &tree, {"TreeViewAdapter", {"DesignModified", "DisableUI"}});
     BindProperties(model.GetMetadataList(), &tree, {"CurrentItem"});
+    tree.OnCurrentItemChanging = {&model, [&](bool& mayChange) { LeaveItem(model, tree, mayChange); }};
     BindProperties(&tree, model.GetMetadataList(), {"CurrentItem"}, "OnCurrentItemChange");
     BindProperties(&tree, &model, {"Selection"}, "OnCurrentItemChange");
     BindEvents(&tree, &model, {{"OnCopyObjects", "CopyObjects"}});

@@ -152,6 +152,32 @@ TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheCellThatAClickHasOpened)
     EXPECT_THAT(Stored("select count(*), max(a like 'x%2%') from t"), ElementsAre("2|1"));
 }
 
+TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
+{
+    Open("create table t(name text, place text not null); create table other(a)");
+    const auto click = [this](const char* table) {
+        TObjectTree& tree = Program.Tree();
+        tree.setCurrentItem(tree.findItems(table, Qt::MatchExactly | Qt::MatchRecursive).at(0));
+        ProcessEvents();
+    };
+    const auto current = [this] { return CheckedCast<TMetadataBaseItem>(Tab().GetCurrentObject())->GetName(); };
+    TypeKeys(Program.Form(), "↓");
+    Grid().GetView().SetCurrentColumn(Column("name").Index);
+    TypeKeys(Program.Form(), "Ann⇥");
+
+    const THandledFailures failures;
+    const TDialogDriver user({Pressing("Cancel"), Pressing("Apply"), Pressing("Do not apply")});
+    click("other");
+    EXPECT_EQ(current(), "t");
+    EXPECT_EQ(Program.Tree().currentItem()->text(0), "t");
+    EXPECT_EQ(Field("name").GetAsString(), "Ann");
+    click("other");
+    EXPECT_TRUE(failures.Messages().value(0).contains("NOT NULL constraint failed"));
+    EXPECT_EQ(Rows().GetState(), dsInsert);
+    click("other");
+    EXPECT_EQ(current(), "other");
+}
+
 TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheFilter)
 {
     Open("create table t(a text, b text)");
