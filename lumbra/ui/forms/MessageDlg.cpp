@@ -98,7 +98,7 @@ QRect ActiveMonitor()
 
 TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
     : TDialogForm(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption)),
-      FMessage(message), FType(type)
+      FMessage(message)
 {
     SetPosition(TFormPosition::ScreenCenter);
     auto* row = new QHBoxLayout;
@@ -124,16 +124,15 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
 void TMessageForm::DoShow()
 {
     FSinceLastKey.start();
-    if (FType == mtError)
-        windowHandle()->installEventFilter(this);
+    windowHandle()->installEventFilter(this);
     TDialogForm::DoShow();
 }
 
-/// Enter or a blank of a list that is being typed would close the message unread, and what follows would replace the
-/// value where the cursor was left.
+/// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
+/// the cursor was left. After Delete in a cell a phone number would even delete its record.
 bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
 {
-    constexpr int TypingPause = 500;
+    constexpr int TypingPause = 400;
     const bool isKey = watched == windowHandle() && event->type() == QEvent::KeyPress;
     return (isKey && FSinceLastKey.restart() < TypingPause) || TDialogForm::eventFilter(watched, event);
 }

@@ -30,7 +30,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TMsgDlgButtons)
 
 /// A picture, a plain text and buttons. A long text scrolls, so that the buttons stay on the screen; of
 /// a huge one only both ends show. Esc presses Cancel, else No, else OK; Ctrl+C copies the box with the whole text.
-/// An error takes no keys from somebody who types on without looking up.
+/// It takes no keys from somebody who types on without looking up.
 class TMessageForm : public TDialogForm {
     Q_OBJECT
 public:
@@ -54,7 +54,6 @@ private:
     void AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
 
     QString FMessage;
-    TMsgDlgType FType;
     QElapsedTimer FSinceLastKey;
 };
 

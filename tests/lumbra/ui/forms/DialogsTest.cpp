@@ -34,16 +34,16 @@ TEST(MessageDlg, EnterEscapeAndCloseBoxDependOnTheButtons)
     }
 }
 
-TEST(MessageDlg, RunningTextDoesNotCloseAnError)
+TEST(MessageDlg, RunningTextAnswersNothing)
 {
     TDialogDriver user({[](QDialog& box) {
         for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return})
             QTest::keyClick(box.windowHandle(), key);
         EXPECT_TRUE(box.isVisible());
-        QTest::qWait(600);
+        QTest::qWait(500);
         QTest::keyClick(box.windowHandle(), Qt::Key_Return);
     }});
-    EXPECT_EQ(ShowMessageDlg("UNIQUE constraint failed", mtError), mrOk);
+    EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrYes);
 }
 
 TEST(MessageDlg, ControlCCopiesTheWholeBox)
