@@ -278,6 +278,8 @@ TEST_F(DesignTab, ALongApplyHandlesEventsButNoInput)
         meanwhile.stop();
     });
     meanwhile.start();
+    // A close request that gets through would ask about the design, and wait for an answer.
+    const TDialogDriver nobodyIsAsked;
     PressButton(designer, "Apply");
     EXPECT_TRUE(hadWaitCursor);
     EXPECT_TRUE(Program.Form().isVisible());
