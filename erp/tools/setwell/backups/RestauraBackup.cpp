@@ -138,7 +138,11 @@ void TFrmRestoreBackup::Restaurar()
         RunOnWorker(
             [&] { backupFile = restore.Run(existing, [this](const QString& line) { AppendLine(*FMessages, line); }); },
             TClosing::IsRefused);
-        Inform("Restore efetuado com sucesso!");
+        Inform("Restore efetuado com sucesso!\r" +
+               Format(existing == IsReplaced
+                          ? "O banco %s foi substituído."
+                          : "Os dados estão no novo banco %s. Os outros bancos continuam como estavam.",
+                      restore.Target));
         OfferToDelete(restore, backupFile);
     } catch (const EIndexesMissing& failure) {
         QString outcome = Format("Todos os registros foram restaurados em %s, mas faltam índices.", failure.Database);

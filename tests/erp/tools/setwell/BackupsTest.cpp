@@ -119,9 +119,10 @@ TEST_F(Restore, FromANewStationThroughTheCloudToItsRestoredDatabase)
         PressButton(dialog, "Restaura");
         EXPECT_THAT(dialog.findChild<QPlainTextEdit*>()->toPlainText(), Says("300 records restored"));
     };
-    const TDialogDriver user({download, Reading("Download efetuado com sucesso!"), restore, Choosing(joined),
-                              Reading("Restore efetuado com sucesso!"), Reading("FBK?", "Sim"),
-                              Reading("ZIP?", "Não")});
+    const TDialogDriver user(
+        {download, Reading("Download efetuado com sucesso!"), restore, Choosing(joined),
+         Reading("com sucesso!\nOs dados estão no novo banco " + Firebird.Path("loja_RESTORE.FDB")),
+         Reading("FBK?", "Sim"), Reading("ZIP?", "Não")});
     RunCommand(Window(), "Download novo");
     RunCommand(Window(), "Restaurar banco");
 
@@ -194,7 +195,8 @@ TEST_F(Restore, AFreeDatabaseIsReplacedAndTheNewestBackupLeftAlone)
     MakeBackup();
     const QString archive = Compactar7Zip({.ArquivoFDB = Database, .DiretorioBKP = Backups.Path()});
     Backups.Write("LOJA.FBK", "newer");
-    RestoreOverTheDatabase(archive, {Replacing, Reading("sucesso"), Pressing("Sim"), Pressing("Sim")});
+    RestoreOverTheDatabase(archive, {Replacing, Reading(Format("O banco %s foi substituído", Database)),
+                                     Pressing("Sim"), Pressing("Sim")});
     EXPECT_EQ(Rows(Database), 300);
     EXPECT_THAT(Databases(), ElementsAre("loja.fdb"));
     EXPECT_THAT(FilesBelow(Backups.Path()), ElementsAre("LOJA.FBK"));
