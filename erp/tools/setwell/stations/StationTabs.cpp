@@ -122,6 +122,12 @@ QWidget* TStationTabs::Directories()
 {
     TEditField* database = FFields.Text(&TModelEstacao::ArquivoFDB);
     database->setReadOnly(true);
+    // Its path can be copied, but not typed.
+    FAdjustments << [=, this] {
+        QPalette closed;
+        closed.setBrush(QPalette::Base, palette().window());
+        database->setPalette(closed);
+    };
     const auto browse = [this](const QString& name, TObjecao::TCampo campo, const TCondition& enabled) {
         return EnabledWhen(NewBrowseButton(name, [this, campo] { Choose(campo); }), enabled);
     };
