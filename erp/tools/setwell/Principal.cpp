@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr const char* AlreadyRegistered = "Banco de dados já cadastrado, favor verificar!";
-
 using TStationColumn = TListGrid<TModelEstacao>::TColumn;
 
 QString ContratoExibido(const TModelEstacao& estacao)
@@ -63,6 +61,11 @@ QString Descricao(const TModelEstacao& estacao)
 {
     return Format("%s, filial %d, plataforma %s", ContratoExibido(estacao), estacao.Filial,
                   NomePlataforma(estacao.Plataforma));
+}
+
+QString JaCadastrada(const TModelEstacao& estacao)
+{
+    return Format("A estação %s já está cadastrada, favor verificar!", Descricao(estacao));
 }
 
 bool HasMarker(const QString& folder, const QString& name)
@@ -141,7 +144,7 @@ bool TFrmPrincipal::CloseQuery()
 {
     const bool hasChanges =
         FSchedules->IsEditing() || FTimers->IsEditing() || (FState != TEditState::Browse && FTabs->Get() != FInicial);
-    return TToolForm::CloseQuery() && (!hasChanges || Confirm("Deseja cancelar as alterações e sair?"));
+    return TToolForm::CloseQuery() && (!hasChanges || ConfirmCancelling("Deseja cancelar as alterações e sair?"));
 }
 
 void TFrmPrincipal::FinishStart()
@@ -260,7 +263,7 @@ void TFrmPrincipal::Gravar()
     }
     const bool newKey = !FGravada || FGravada->Chave() != estacao.Chave();
     if (newKey && FHome.DM.Estacoes.totalRegistroPorID(estacao.Chave()) > 0)
-        return Refuse(AlreadyRegistered);
+        return Refuse(JaCadastrada(estacao));
     try {
         CriarDiretorioBackup(estacao, FHome.Settings);
         if (CallCentral([&](TRegistroCentral& central) { estacao = central.Registrar(estacao); })) {
@@ -270,10 +273,15 @@ void TFrmPrincipal::Gravar()
     } catch (const EAbort&) {
         throw;
     } catch (const Exception& failure) {
-        return Refuse(failure.Message().contains("UNIQUE constraint failed") ? QString(AlreadyRegistered)
+        return Refuse(failure.Message().contains("UNIQUE constraint failed") ? JaCadastrada(estacao)
                                                                              : "Erro: " + failure.Message());
     }
     FHome.Check(AtualizarMonitoramento(FHome.DM));
+    const bool wasAdded = !FGravada && FState == TEditState::Browse;
+    if (wasAdded && estacao.isPlataformaGeraFBKeZIP() && !IsEstacaoRepresentante(estacao) &&
+        FHome.DM.Horarios.listagem(estacao).isEmpty())
+        Inform("A estação foi gravada, mas ainda não tem horário, e sem ele nenhum backup é feito.\r"
+               "Para incluir um horário: F3-Altera, aba Horários, F2-Inclui.");
 }
 
 void TFrmPrincipal::Excluir()
@@ -293,8 +301,20 @@ void TFrmPrincipal::Excluir()
 
 void TFrmPrincipal::Cancelar()
 {
-    if (Confirm("Deseja cancelar?"))
+    if (ConfirmCancelling("Deseja cancelar?"))
         EndEditing(FGravada ? std::optional(FGravada->Chave()) : std::nullopt);
+}
+
+bool TFrmPrincipal::ConfirmCancelling(QString question) const
+{
+    QStringList stored;
+    if (FSchedules->HasStored())
+        stored << "horários";
+    if (FTimers->HasStored())
+        stored << "temporizadores";
+    if (!stored.isEmpty())
+        question += Format("\rAs alterações nos %s já foram gravadas e não serão desfeitas.", stored.join(" e nos "));
+    return Confirm(question);
 }
 
 bool TFrmPrincipal::CallCentral(const std::function<void(TRegistroCentral&)>& call)

@@ -41,6 +41,8 @@ private:
     void Gravar();
     void Excluir();
     void Cancelar();
+    /// The question also says which changes are stored already, and stay.
+    bool ConfirmCancelling(QString question) const;
     /// False, after the service's own message, when it refuses.
     bool CallCentral(const std::function<void(TRegistroCentral&)>& call);
     void TestConnection(const TModelEstacao& estacao);

@@ -14,6 +14,7 @@ void TRowsPage::Allow(bool changing, bool adding)
 {
     FMayChange = changing;
     FMayAdd = adding;
+    FHasStored = FHasStored && changing;
     UpdateControls();
 }
 

@@ -11,6 +11,8 @@ public:
     THandler OnStateChanged;
 
     bool IsEditing() const { return FEditing; }
+    /// Rows were stored or deleted while the station was being edited; cancelling that does not bring them back.
+    bool HasStored() const { return FHasStored; }
     TEditButtons& Buttons() const { return *FButtons; }
     /// Rows can be changed only while a station is being edited.
     void Allow(bool changing, bool adding);
@@ -19,6 +21,7 @@ protected:
     void Arrange(TCellGrid* grid, QWidget* panel, const TEditButtons::TCommands& commands);
     void BeginEditing(QLineEdit& firstField);
     void EndEditing();
+    void NoteStored() { FHasStored = true; }
 
 private:
     void UpdateControls();
@@ -27,6 +30,7 @@ private:
     QWidget* FPanel = nullptr;
     TEditButtons* FButtons = nullptr;
     bool FEditing = false;
+    bool FHasStored = false;
     bool FMayChange = false;
     bool FMayAdd = false;
 };

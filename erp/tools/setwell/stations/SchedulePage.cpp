@@ -120,6 +120,7 @@ void TSchedulePage::Excluir()
     if (!Confirm("Confirma a exclusão do horário?"))
         return;
     FHome.Check(FHome.DM.Horarios.deletarPorCodigo(codigo));
+    NoteStored();
     AtualizarHorarios(FEstacao);
     FGrid->setFocus();
     FHome.Log.Registra("BtnHoraExcluirClick();");
@@ -137,6 +138,7 @@ void TSchedulePage::Gravar()
         horario.*day.Flag = FDays[index++]->isChecked() ? "S" : "N";
     FHome.Check(FGravado ? FHome.DM.Horarios.alterar(*FGravado, horario)
                          : FHome.DM.Horarios.inserir(FEstacao, horario));
+    NoteStored();
     AtualizarHorarios(FEstacao);
     if (!FGravado)
         FGrid->selectRow(FGrid->model()->rowCount() - 1);

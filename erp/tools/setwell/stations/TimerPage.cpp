@@ -56,6 +56,7 @@ void TTimerPage::GravarTempo()
     if (FSeconds->text() != ExibirTempo(antes))
         depois.Tempo = TryStrToInt64(FSeconds->text()).value_or(UsualSeconds) * MillisecondsPerSecond;
     FHome.Check(FHome.DM.Temporizadores.alterar(antes, depois));
+    NoteStored();
     FGrid->SetRows(FHome.DM.Temporizadores.listagem());
     EndEditing();
 }

@@ -76,7 +76,10 @@ TEST_F(Restore, FromANewStationThroughTheCloudToItsRestoredDatabase)
         ClickNamed(Window(), "Escolher o banco");
         ClickNamed(Window(), "Escolher o diretório de backup");
     }
-    Press(Qt::Key_F8);
+    {
+        const TDialogDriver user({Reading("ainda não tem horário")});
+        Press(Qt::Key_F8);
+    }
     Press(Qt::Key_F3);
     GoToTab(Window(), "Horários");
     Press(Qt::Key_F2);

@@ -71,6 +71,17 @@ TEST_F(Stations, AWrongStationIsNotSaved)
     }
 }
 
+TEST_F(Stations, AStationThatExistsIsNamedWhenItIsEnteredAgain)
+{
+    AddStation();
+    AddStation({{"PLATAFORMA", 0}});
+    Press(Qt::Key_F3);
+    ChooseItem(Window(), "Plataforma", "Própria");
+    const TDialogDriver user({Reading("A estação 1234/2019, filial 1, plataforma Própria já está cadastrada")});
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT PLATAFORMA FROM ESTACAO ORDER BY 1"), ElementsAre("0", "1"));
+}
+
 TEST_F(Stations, AnEditWritesOnlyWhatTheUserChanged)
 {
     AddStation({{"SENHA", "own"}, {"DIVISAO", 3}});
@@ -183,6 +194,38 @@ TEST_F(Stations, ClosingTheWindowAsksOnlyBeforeItDropsAnEdit)
     ChooseItem(Window(), "Partes de", "16");
     const TDialogDriver user({Reading("cancelar as alterações", "Não"), Reading("cancelar as alterações", "Sim")});
     EXPECT_FALSE(Window().close());
+    EXPECT_TRUE(Window().close());
+}
+
+TEST_F(Stations, CancellingSaysWhichChangesAreStoredAlready)
+{
+    const TModelEstacao estacao = AddStation();
+    ASSERT_TRUE(Home.DM().Horarios.inserir(estacao, {.Horario = "0800"}));
+    const auto cancel = [this](const QString& question) {
+        GoToTab(Window(), "Estação");
+        const TDialogDriver user({Pressing("Sim")});
+        PressButton(Window(), "Cancela");
+        EXPECT_THAT(user.Texts().last(), Says(question));
+        return user.Texts().last().contains("não serão desfeitas");
+    };
+    Press(Qt::Key_F3);
+    GoToTab(Window(), "Horários");
+    {
+        const TDialogDriver user({Pressing("Sim")});
+        Press(Qt::Key_F4);
+    }
+    EXPECT_TRUE(cancel("nos horários já"));
+    Press(Qt::Key_F3);
+    EXPECT_FALSE(cancel("Deseja cancelar?"));
+
+    Press(Qt::Key_F3);
+    ChooseItem(Window(), "Partes de", "16");
+    for (const char* tab : {"Horários", "Temporizador"}) {
+        GoToTab(Window(), tab);
+        Press(tab == QString("Horários") ? Qt::Key_F2 : Qt::Key_F3);
+        Press(Qt::Key_F8);
+    }
+    const TDialogDriver user({Reading("e sair?\nAs alterações nos horários e nos temporizadores já", "Sim")});
     EXPECT_TRUE(Window().close());
 }
 
