@@ -47,6 +47,7 @@ public:
     void GoToTypedColumn(int column);
     /// Where the new row that was opened last was begun.
     int GetNewRowColumn() const { return FNewRowColumn; }
+    void SetNewRowColumn(int column) { FNewRowColumn = column; }
     /// Begins editing the current record, where that is allowed.
     bool Edit();
 

@@ -2,11 +2,11 @@
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
+#include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
-#include <QClipboard>
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -21,6 +21,12 @@ bool IsEnter(const QKeyEvent& key)
 bool HasControl(const QKeyEvent& key)
 {
     return key.modifiers().testFlag(Qt::ControlModifier);
+}
+
+/// Spreadsheets begin another line of a cell with Alt+Enter, and here that takes the text editor.
+bool AsksForButton(const QKeyEvent& key)
+{
+    return IsEnter(key) && key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier);
 }
 
 bool AsksForDropDown(const QKeyEvent& key)
@@ -76,6 +82,16 @@ bool TCellEditing::Open()
         QGuiApplication::inputMethod()->reset();
     }
     FEditor->GetWidget().setFocus();
+    return true;
+}
+
+/// Spreadsheets add to the text there, so what is typed next must not replace it.
+bool TCellEditing::OpenBehindText()
+{
+    if (!Open())
+        return false;
+    QKeyEvent end(QEvent::KeyPress, Qt::Key_End, Qt::NoModifier);
+    QApplication::sendEvent(&FEditor->GetWidget(), &end);
     return true;
 }
 
@@ -256,6 +272,8 @@ void TCellEditing::DoubleClick()
 void TCellEditing::Click(const TCellClick& click, bool opensEditor)
 {
     const QModelIndex cell = FView.GetCurrentCell();
+    if (IsInEmptyRow())
+        FData.SetNewRowColumn(cell.column());
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
         ClickButton();
     } else if (ShowsCheckBox()) {
@@ -280,15 +298,21 @@ bool TCellEditing::GoToNextCell(int step)
     return true;
 }
 
-bool TCellEditing::GoToNextRow(int step)
+bool TCellEditing::IsInEmptyRow() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
+    return dataSet && dataSet->GetState() == dsInsert && !dataSet->GetModified();
+}
+
+bool TCellEditing::GoToNextRow(int step)
+{
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
-    if (step > 0 && dataSet && dataSet->GetState() == dsInsert && !dataSet->GetModified()) {
+    if (step > 0 && IsInEmptyRow()) {
         FData.GoToTypedColumn(0);
         return true;
     }
-    if (step > 0 && LeaveTypedRow(0))
+    // The same keys are to fill each row of a list, which need not begin with the key.
+    if (step > 0 && LeaveTypedRow(0, FData.GetNewRowColumn()))
         return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
@@ -304,7 +328,7 @@ bool TCellEditing::GoToNextRow(int step)
 /// By a key that moves up or down.
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
-    if (MayBeginRow(key) && LeaveTypedRow(FView.GetCurrentColumn()))
+    if (MayBeginRow(key) && LeaveTypedRow(FView.GetCurrentColumn(), FView.GetCurrentColumn()))
         return;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     FView.HandleMoveKey(key);
@@ -320,9 +344,9 @@ bool TCellEditing::BeginRowBehindLast()
     return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
 }
 
-/// Stores a new row that was typed into and goes to that column of the next one, which is another new row behind the
-/// last: whoever enters a list goes on with it. False, and nothing happens, in any other row.
-bool TCellEditing::LeaveTypedRow(int column)
+/// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
+/// whoever enters a list goes on with it. False, and nothing happens, in any other row.
+bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
 {
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
@@ -332,7 +356,7 @@ bool TCellEditing::LeaveTypedRow(int column)
     if (wasAppended)
         dataSet->CheckBrowseMode();
     const bool hasNext = !wasAppended && FData.MoveBy(1);
-    FView.SetCurrentColumn(column);
+    FView.SetCurrentColumn(hasNext ? column : newRowColumn);
     return hasNext || InsertRow(&TDataSet::Append);
 }
 
@@ -396,9 +420,9 @@ bool TCellEditing::BeginTyping(QEvent& input)
 
 bool TCellEditing::HandleKey(const QKeyEvent& key)
 {
+    if (AsksForButton(key))
+        return ClickButton();
     if (IsEnter(key)) {
-        if (HasControl(key))
-            return ClickButton();
         const TColumnProperties* properties = GetEditableProperties();
         // While a record is being typed, Enter passes over a value that is not known.
         const bool opensEditor =
@@ -411,7 +435,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return true;
     }
     switch (key.key()) {
-    case Qt::Key_F2: return Open();
+    case Qt::Key_F2: return OpenBehindText();
     case Qt::Key_Escape: return CancelRow();
     case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
@@ -420,7 +444,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
-        return MayBeginRow(key) && (LeaveTypedRow(FView.GetCurrentColumn()) || (atEnd && InsertRow(&TDataSet::Append)));
+        const int column = FView.GetCurrentColumn();
+        return MayBeginRow(key) && (LeaveTypedRow(column, column) || (atEnd && InsertRow(&TDataSet::Append)));
     }
     default: return TypeInto(key);
     }
@@ -472,7 +497,7 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
 bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
 {
     if (!FIsAsClicked || key.keyCombination() != (Qt::CTRL | Qt::Key_V) ||
-        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) || !QGuiApplication::clipboard()->text().contains(u'\t'))
+        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) || !ClipboardHoldsRows())
         return false;
     Close();
     return true;
@@ -488,7 +513,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
-    case Qt::Key_Enter: HasControl(key) ? ClickButton() : GoToNextCell(1); break;
+    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoToNextCell(1); break;
     case Qt::Key_Tab: GoToNextCell(1); break;
     case Qt::Key_Backtab: GoToNextCell(-1); break;
     case Qt::Key_Up:

@@ -42,6 +42,7 @@ protected:
 private:
     const TColumnProperties* GetEditableProperties() const;
     bool Open();
+    bool OpenBehindText();
     bool CreateEditor();
     bool BeginWord(const QEvent& event);
     void Place();
@@ -54,9 +55,10 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
+    bool IsInEmptyRow() const;
     bool GoToNextRow(int step);
     void LeaveRow(const QKeyEvent& key);
-    bool LeaveTypedRow(int column);
+    bool LeaveTypedRow(int column, int newRowColumn);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();

@@ -194,6 +194,14 @@ QString ReadValueFromClipboard()
     return oneLine.match(QGuiApplication::clipboard()->text()).captured(1);
 }
 
+bool ClipboardHoldsRows()
+{
+    if (QGuiApplication::clipboard()->text().contains(u'\t'))
+        return true;
+    const auto rows = ClipboardHasFormat(SheetCells) ? ReadRowsFromClipboard(TFirstRow::Values) : nullptr;
+    return rows && rows->GetRowCount() > 1;
+}
+
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
 {
     const TRowFormat* format = FindBestFormat();

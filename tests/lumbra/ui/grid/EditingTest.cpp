@@ -118,6 +118,17 @@ TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
     EXPECT_EQ(table.GetState(), dsBrowse);
 }
 
+TEST(GridEditing, F2AddsToTheText)
+{
+    TTestDatabase db("create table t(note text); insert into t values ('paid in May')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Press(Qt::Key_F2);
+    TypeKeys(grid, ", cash↵");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("paid in May, cash"));
+}
+
 TEST(GridEditing, WhatIsRefusedStaysUntilEscCancelsTheCellAndThenTheRow)
 {
     TTestDatabase db("create table t(a int, b text unique); insert into t values (1, 'x'), (2, 'y')");
@@ -198,6 +209,7 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
         {"after a correction in the last cell", "⇥9↵tack↵4↵", {"nail|1", "bolt|9", "tack|4"}},
         {"after a correction in the last row", "hook↓ring↓", {"nail|1", "hook|2", "ring|"}},
         {"behind a value that is not known", "↓nut↵↵tack↵4↵", {"nail|1", "bolt|2", "nut|", "tack|4"}},
+        {"of a list that begins in the second column", "⇥↓5↵6↵", {"nail|1", "bolt|2", "|5", "|6"}},
         {"behind an empty row", "↓⇥⇥nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
         {"after a row that was given up", "↓nug⇥3⎋⎋nut↵4↵", {"nail|1", "bolt|2", "nut|4"}},
     };
