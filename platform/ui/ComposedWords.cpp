@@ -22,7 +22,8 @@ TComposedWords::TComposedWords()
 
 bool TComposedWords::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonPress && watched->isWindowType() && FIsComposing)
+    const bool leavesWord = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Close;
+    if (leavesWord && watched->isWindowType() && FIsComposing)
         EndWord();
     return event->type() == QEvent::InputMethod && IsRepeated(static_cast<const QInputMethodEvent&>(*event));
 }
