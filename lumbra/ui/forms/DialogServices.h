@@ -37,6 +37,8 @@ public:
     virtual QString GetTitle() const = 0;
     virtual void SetTitle(const QString& value) = 0;
 
+    /// A name that was typed elsewhere, as Execute would answer it. One that has an extension keeps it.
+    virtual QString WithDefaultExt(const QString& name) const = 0;
     /// True when the user has chosen a file.
     virtual bool Execute() = 0;
 };

@@ -88,7 +88,8 @@ QString TOpenDialogVcl::WithDefaultExt(const QString& name) const
     const QFileInfo file(name);
     const bool opensExisting = !FIsSaveDialog && file.exists();
     const QString extension = FDefaultExt.section(u'.', -1);
-    if (extension.isEmpty() || file.fileName().contains(u'.') || opensExisting)
+    // A folder's name ends with a slash, and must not become that of a hidden file in it.
+    if (extension.isEmpty() || file.fileName().isEmpty() || file.fileName().contains(u'.') || opensExisting)
         return name;
     return name + u'.' + extension;
 }

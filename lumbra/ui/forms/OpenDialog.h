@@ -28,11 +28,11 @@ public:
     QString GetTitle() const override { return FTitle; }
     void SetTitle(const QString& value) override { FTitle = value; }
 
+    QString WithDefaultExt(const QString& name) const override;
     bool Execute() override;
 
 private:
     std::optional<QString> AskForName(const QString& proposal) const;
-    QString WithDefaultExt(const QString& name) const;
     bool Confirm(const QString& name) const;
 
     QString FDefaultExt;

@@ -8,6 +8,8 @@
 #include <QPushButton>
 #include <QTimer>
 
+using testing::UnorderedElementsAre;
+
 namespace {
 
 class BackupDialog : public TShellFixture {
@@ -48,6 +50,22 @@ TEST_F(BackupDialog, AnotherNameLeadsToAnotherBackup)
 
     EXPECT_EQ(Status(), "Backup complete!");
     EXPECT_EQ(RunShell(Folder.Path("second.db"), "select count(*) from t;"), QStringList{"1"});
+}
+
+TEST_F(BackupDialog, ATypedNameGetsTheEndingThatOpenDatabaseLists)
+{
+    Dialog.OpenDialog().SetDefaultExt(".db3");
+    for (const QString& typed : {QString("másolat"), Folder.Path("with folder"), QString("old.sqlite")}) {
+        Dialog.findChild<QLineEdit*>()->setText(typed);
+        PressButton(Dialog, "Start");
+        EXPECT_EQ(Status(), "Backup complete!");
+    }
+    EXPECT_THAT(FilesBelow(Folder.Path()), UnorderedElementsAre("másolat.db3", "with folder.db3", "old.sqlite"));
+
+    const THandledFailures failures;
+    Dialog.findChild<QLineEdit*>()->setText(Folder.Path() + '/');
+    PressButton(Dialog, "Start");
+    EXPECT_EQ(failures.Messages().value(0), "File " + Folder.Path() + "/ already exists.");
 }
 
 TEST_F(BackupDialog, ACancelLeavesNoFile)

@@ -82,11 +82,15 @@ void TfrmBackupDatabase::Begin()
 
 void TfrmBackupDatabase::CompleteFileName()
 {
+    QString name = GetFileName();
+    if (name.isEmpty())
+        return;
     const QString folder = FOpenDialog->GetInitialDir();
     const QDir base = folder.isEmpty() ? QFileInfo(FDatabase.GetFileName()).dir() : QDir(folder);
     // Not absoluteFilePath: to Qt a name that begins with ":" is absolute, and to SQLite it may be no file.
-    if (!GetFileName().isEmpty() && !GetFileName().startsWith(u'/'))
-        FFileName->setText(base.absolutePath() + u'/' + GetFileName());
+    if (!name.startsWith(u'/'))
+        name.prepend(base.absolutePath() + u'/');
+    FFileName->setText(FOpenDialog->WithDefaultExt(name));
 }
 
 void TfrmBackupDatabase::ChooseFileName(QObject*)

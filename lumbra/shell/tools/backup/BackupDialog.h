@@ -16,7 +16,8 @@ public:
     explicit TfrmBackupDatabase(TDLSQLiteDatabase& database);
     ~TfrmBackupDatabase() override;
 
-    /// For the owner to set up. A name without a folder means one in its initial folder.
+    /// For the owner to set up. A name without a folder means one in its initial folder, and one without an extension
+    /// gets the default one.
     IOpenDialog& OpenDialog() const { return *FOpenDialog; }
     QString GetFileName() const;
 
