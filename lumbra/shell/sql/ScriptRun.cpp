@@ -65,10 +65,40 @@ void TScriptRun::Execute(QStringView script)
         ExecuteEntries(all.subspan(afterResult));
     } catch (const ESQLiteException& failure) {
         if (!FAborted || failure.ErrorCode() != SQLITE_INTERRUPT)
-            throw;
+            RethrowWithCount(failure);
         if (FWasInTransaction && !FDatabase.GetInTransaction())
             throw Exception(Localize("Stopping the statement has rolled back the open transaction."));
+    } catch (const EAbort&) {
+        throw;
+    } catch (const Exception& failure) {
+        RethrowWithCount(failure);
     }
+}
+
+void TScriptRun::CountChange()
+{
+    ++FChangeCount;
+    if (!FDatabase.GetInTransaction())
+        FCommittedCount = FChangeCount;
+}
+
+/// Whoever corrects the statement runs the whole script again, and must know that this does the others twice.
+void TScriptRun::RethrowWithCount(const Exception& failure) const
+{
+    // The failure may have rolled its transaction back.
+    const int kept = FDatabase.GetInTransaction() ? FChangeCount : FCommittedCount;
+    if (kept == 0)
+        throw;
+    ESQLiteException told(failure.Message() + CrLf + CrLf +
+                              Localize("%d statement(s) of the script were carried out before. Running the whole "
+                                       "script again would repeat them.",
+                                       kept),
+                          std::current_exception());
+    if (const auto* detailed = dynamic_cast<const ECustomException*>(&failure)) {
+        for (const QString& name : detailed->GetNames())
+            told.SetParam(name, detailed->GetParam(name));
+    }
+    throw told;
 }
 
 bool TScriptRun::ReturnsRows(QStringView entry) const
@@ -122,7 +152,10 @@ void TScriptRun::ExecuteStatement(QStringView sql)
                 return;
             FDatabase.BindParams(handle, *params);
         }
+        const bool mayChange = handle.Prepared() && handle.RunsOnce();
         FDatabase.ExecuteNext(handle);
+        if (mayChange)
+            CountChange();
     }
 }
 
@@ -130,6 +163,8 @@ void TScriptRun::ExecuteResult(const QString& sql)
 {
     if (const auto params = GetParams(FDatabase.GetParamNames(sql), TSQLiteParser::GetParser(sql)->IsExplainSQL()))
         FHandlers.OpenResult(sql, *params);
+    if (HasReturningClause(sql))
+        CountChange();
 }
 
 std::optional<TParams> TScriptRun::GetParams(const QStringList& names, bool isExplain)

@@ -8,11 +8,12 @@
 #include <functional>
 #include <span>
 
+class Exception;
 class TDLSQLiteDatabase;
 
 /// One run of a script on one connection, which has no transaction of its own: a statement that fails raises,
-/// and those before it stay executed. It asks the user for the parameters that the script doesn't set.
-/// It lives on the stack of the command. Main thread only.
+/// and those before it stay executed, as the message says. It asks the user for the parameters that the script doesn't
+/// set. It lives on the stack of the command. Main thread only.
 class TScriptRun {
 public:
     struct THandlers {
@@ -40,6 +41,8 @@ private:
 
     bool ReturnsRows(QStringView entry) const;
     bool GoesOn();
+    void CountChange();
+    [[noreturn]] void RethrowWithCount(const Exception& failure) const;
     void ExecuteEntries(TEntries entries);
     void ExecuteStatement(QStringView sql);
     void ExecuteResult(const QString& sql);
@@ -54,6 +57,9 @@ private:
     TParams FParams;
     TElapsedTimer FTimer;
     qint64 FChangesAtStart;
+    /// The statements so far that may have changed something, and how many of them no rollback takes back.
+    int FChangeCount = 0;
+    int FCommittedCount = 0;
     bool FAborted = false;
     bool FCancelled = false;
     bool FWasInTransaction = false;

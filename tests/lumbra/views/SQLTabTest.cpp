@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/views/completion/CompletionProposal.h"
 #include "lumbra/views/sql/StopButton.h"
+#include "platform/rtl/Format.h"
 #include "tests/support/program/TestProgram.h"
 
 #include <QTest>
@@ -93,6 +94,29 @@ TEST_F(SQLTab, AFailingStatementEndsTheScriptAndKeepsWhatRanBefore)
     EXPECT_THAT(failures.Messages(), ElementsAre(testing::Truly([](auto& text) { return text.contains("syntax"); })));
     EXPECT_THAT(RunShell(File, "select name from sqlite_master;"), ElementsAre("t", "u"));
     EXPECT_TRUE(WaitUntil([&] { return Program.Tree().topLevelItem(0)->childCount() == 2; }));
+}
+
+TEST_F(SQLTab, AFailureTellsHowMuchOfTheScriptWasCarriedOut)
+{
+    const std::pair<const char*, int> cases[] = {
+        {"update t set a = a; select 1; update t set a = a; update nix set a = 1", 2},
+        {"insert into t values (3, 'z') returning a; .nix", 1},
+        {"select 1; select a from nix", 0},
+        {"update nix set a = 1; update t set a = a", 0},
+        {"create unique index i on t(a); begin; delete from t where a = 3; insert or rollback into t values (1, '')",
+         1},
+        {"begin; delete from t; insert into t values (1, ''), (1, '')", 2},
+        {"insert into t values (4, ''); insert or rollback into t values (4, '')", 0},
+    };
+    for (const auto& [script, count] : cases) {
+        const THandledFailures failures;
+        Program.RunSQL(QString(script).replace("; .", ";\n."));
+        const QString message = failures.Messages().value(0);
+        EXPECT_EQ(message.contains(Format("%d statement(s) of the script were carried out", count)), count > 0)
+            << script << message;
+        EXPECT_EQ(message.contains("carried out"), count > 0) << script << message;
+        EXPECT_NE(message, "") << script;
+    }
 }
 
 TEST_F(SQLTab, AsksForEachMissingParameterAndCancelEndsTheRun)
