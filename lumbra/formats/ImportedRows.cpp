@@ -47,6 +47,7 @@ TImportedRows::TImportedRows(const QByteArray& json)
 
 TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow,
                              std::optional<QChar> knownDelimiter)
+    : FHasNames(firstRow == TFirstRow::Names)
 {
     TBytesStream stream(text);
     const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow, knownDelimiter);

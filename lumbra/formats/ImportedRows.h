@@ -26,6 +26,8 @@ public:
     TDataSet& GetDataSet() { return FDataSet; }
     qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
     bool IsText() const { return !FJSON; }
+    /// Otherwise its columns are called by the values of the first row.
+    bool HasNames() const { return FHasNames; }
     /// One value that was copied in a grid.
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
     /// Writes that value into a field of the record that is being edited.
@@ -54,6 +56,7 @@ private:
                       TDLSQLDataSet& statement) const;
 
     TDLMemDataSet FDataSet;
+    bool FHasNames = true;
     /// The rows of JSON stay in their document, and pass through one record: all at once would double the memory.
     std::optional<TJSONRows> FJSON;
     std::unique_ptr<TDLRecData> FRecord;

@@ -55,8 +55,11 @@ TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest,
       FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);
-    Content().addWidget(new TZentLabel(
-        prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt));
+    auto* description = new TZentLabel(
+        prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt);
+    // It may name any number of columns.
+    description->setWordWrap(true);
+    Content().addWidget(description);
     Content().addWidget(FGrid, 1);
     CreateButtons();
 

@@ -76,6 +76,17 @@ QStringList FieldNamesOf(const TDataSet& dataSet)
     return names;
 }
 
+/// A line that names the columns for which the user has to choose a field, or they would be left out without a word.
+QString NamesWithoutField(TImportedRows& rows, const TDataSet& target)
+{
+    QStringList names = rows.HasNames() ? FieldNamesOf(rows.GetDataSet()) : QStringList();
+    names.removeIf([&](const QString& name) {
+        const TField* field = target.FindField(name);
+        return field && field->GetVisible();
+    });
+    return names.isEmpty() ? QString() : Localize("The table shows no column: %s", names.join(", ")) + u'\n';
+}
+
 /// People copy rows of a sheet without their heading. None of these is to be taken for one and get lost.
 std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows, const TDataSet& target)
 {
@@ -173,7 +184,7 @@ void TZentDBGrid::PasteCell(TImportedRows& rows)
 void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
 {
     OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
-                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' +
+                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + NamesWithoutField(rows, target) +
                     Localize("Please review the field mapping for the Paste operation:"));
     if (sourceFields.isEmpty())
         ShowMessageDlg(Localize("Nothing was pasted: no column was chosen for it."), mtInformation);

@@ -232,12 +232,37 @@ TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
         TShownGrid grid(table);
         grid.OnMapFields = [](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList& dest, const QString& prompt) {
             EXPECT_TRUE(prompt.startsWith("Rows to be added: "));
+            EXPECT_FALSE(prompt.contains("Lock"));
             dest = {"code", "name", "price"};
         };
         QGuiApplication::clipboard()->setText(text);
         const auto paste = [&](const TDialogDriver&) { Guard([&] { grid.PasteData({}, TFieldMapping::Ask); }); };
         answer ? paste(TDialogDriver({Pressing(answer)})) : paste(TDialogDriver());
         EXPECT_EQ(db.Shell("select * from t"), rows);
+    }
+}
+
+TEST(GridClipboard, ColumnsThatTheTableDoesNotShowAreNamed)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"code\tMobil\tFax\n27\t555\t556\n", "\nThe table shows no column: Mobil, Fax\n"},
+        {"CODE\tname\n27\tLock\n", nullptr},
+        {"code\thidden\n27\tLock\n", "\nThe table shows no column: hidden\n"},
+    };
+    TTestDatabase db("create table t(code text, name text, hidden text)");
+    TOpenTable table(db, "t");
+    table.FieldByName("hidden").SetVisible(false);
+    TShownGrid grid(table);
+    QString shown;
+    grid.OnMapFields = [&](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList&, const QString& prompt) {
+        shown = prompt;
+        throw EAbort();
+    };
+    for (const auto& [text, line] : cases) {
+        QGuiApplication::clipboard()->setText(text);
+        EXPECT_THROW(grid.PasteData({}, TFieldMapping::Ask), EAbort);
+        EXPECT_EQ(shown.contains("shows no column"), line != nullptr) << text;
+        EXPECT_TRUE(!line || shown.contains(line)) << text << shown;
     }
 }
 
