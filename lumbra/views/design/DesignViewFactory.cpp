@@ -1,17 +1,38 @@
 #include "lumbra/views/design/DesignViewFactory.h"
 
+#include "lumbra/schema/design/ConvertedValues.h"
 #include "lumbra/shell/common/Breathing.h"
 #include "lumbra/shell/databases/Confirmations.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/design/EditorContexts.h"
+#include "platform/rtl/Localize.h"
 
 namespace {
+
+/// No later design brings the former values back.
+void ConfirmConversions(QObject* source, QObject* target)
+{
+    const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
+    const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
+    TDLSQLiteMetadata* owner = GetOwningMetadata(source);
+    if (!table || !design || !owner || !owner->GetDatabase())
+        return;
+    TDLSQLiteDatabase& database = *owner->GetDatabase();
+    QStringList examples;
+    // No refresh meanwhile: it might free the table.
+    owner->Update([&] { RunBreathing(database, [&] { examples = FindConvertedValues(database, *table, *design); }); });
+    if (!examples.isEmpty() && !ConfirmLoss(Localize("The new type would change stored values for good, for example:") +
+                                            u'\n' + examples.join(u'\n') + "\n\n" + Localize("Apply the design?")))
+        throw EAbort();
+}
 
 /// A row that is still being edited would later be posted by the old names of its columns.
 void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, QObject* target)
 {
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
+    ConfirmConversions(source, target);
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
 }
 

@@ -1,3 +1,5 @@
+#include "lumbra/schema/design/ConvertedValues.h"
+#include "platform/rtl/Format.h"
 #include "tests/lumbra/schema/Workbench.h"
 
 namespace {
@@ -510,6 +512,33 @@ TEST(TableDesign, ANewTableIsCreatedInTheCurrentDatabase)
     EXPECT_EQ(RunShell(bench.Path("other.db"), "select sql from sqlite_master where name like 'new%';"),
               QStringList{"CREATE TABLE [new table]([id] INTEGER PRIMARY KEY AUTOINCREMENT)"});
     EXPECT_EQ(bench.Databases.GetCurrentObject(), bench.Databases.FindAlias("other")->FindObject("[new table]"));
+}
+
+TEST(TableDesign, StoredValuesThatANewTypeWouldChangeAreFound)
+{
+    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
+        {"text", "'12', 'x', '0x1F', '1.5', '', x'3037', null", "integer", {}},
+        {"text collate missing", "'x', '007'", "decimal(10,2)", {"b c: 007 → 7"}},
+        {"", "7, '+36'", "date", {"b c: +36 → 36"}},
+        {"text", "'12345678901234567890'", "numeric", {"b c: 12345678901234567890 → 1.23456789012346e+19"}},
+        {"integer", "5, 9007199254740993", "double", {"b c: 9007199254740993 → 9.00719925474099e+15"}},
+        {"text", "'5'", "real", {}},
+        {"text", "'007'", "varchar(10)", {}},
+        {"text", "'007'", "", {}},
+        {"real", "0.5, 'x'", "int", {}},
+    };
+    for (const auto& [from, values, to, examples] : cases) {
+        SCOPED_TRACE(std::string(from) + " to " + to);
+        const QString rows = QString(values).replace(", ", "), (1, ");
+        TWorkbench bench(
+            Format("create table t(a, [b c] text); insert into t values (1, %s); pragma writable_schema = on;"
+                   "update sqlite_master set sql = 'create table t(a, [b c] %s)'",
+                   rows, from));
+        TSQLiteTableInfo& design = bench.Design("t");
+        Column(design, "b c").SetSQLType(to);
+        Column(design, "b c").SetFieldName("renamed");
+        EXPECT_EQ(FindConvertedValues(bench.Connection(), bench.Stored("t"), design), examples);
+    }
 }
 
 TEST(TableDesign, TheScriptFollowsTheEdits)

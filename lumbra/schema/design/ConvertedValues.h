@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QStringList>
+
+class TDLSQLiteDatabase;
+class TSQLiteTableInfo;
+
+/// Where a column gets a numeric type, SQLite turns each text that reads like a number into that number: 007 into 7.
+/// Answers one example for each column whose stored values would change, as "column: 007 → 7". It reads the table only
+/// where a new type has another affinity.
+QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
+                                const TSQLiteTableInfo& design);
