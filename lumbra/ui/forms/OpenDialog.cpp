@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QTreeView>
 
@@ -85,13 +86,15 @@ std::optional<QString> TOpenDialogVcl::AskForName(const QString& proposal) const
 
 QString TOpenDialogVcl::WithDefaultExt(const QString& name) const
 {
+    // "copy 27.12.2026" has none, and "copy 2026.12.27." has its dot already.
+    static const QRegularExpression ownExtension("\\.\\p{L}[^.\\s]*$");
     const QFileInfo file(name);
     const bool opensExisting = !FIsSaveDialog && file.exists();
     const QString extension = FDefaultExt.section(u'.', -1);
     // A folder's name ends with a slash, and must not become that of a hidden file in it.
-    if (extension.isEmpty() || file.fileName().isEmpty() || file.fileName().contains(u'.') || opensExisting)
+    if (extension.isEmpty() || file.fileName().isEmpty() || file.fileName().contains(ownExtension) || opensExisting)
         return name;
-    return name + u'.' + extension;
+    return name + (name.endsWith(u'.') ? "" : ".") + extension;
 }
 
 bool TOpenDialogVcl::Confirm(const QString& name) const

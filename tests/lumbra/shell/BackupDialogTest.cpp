@@ -55,12 +55,14 @@ TEST_F(BackupDialog, AnotherNameLeadsToAnotherBackup)
 TEST_F(BackupDialog, ATypedNameGetsTheEndingThatOpenDatabaseLists)
 {
     Dialog.OpenDialog().SetDefaultExt(".db3");
-    for (const QString& typed : {QString("másolat"), Folder.Path("with folder"), QString("old.sqlite")}) {
+    for (const QString& typed : {QString("másolat"), Folder.Path("with folder"), QString("old.sqlite"),
+                                 QString("27.12.2026"), QString("2026.12.27.")}) {
         Dialog.findChild<QLineEdit*>()->setText(typed);
         PressButton(Dialog, "Start");
         EXPECT_EQ(Status(), "Backup complete!");
     }
-    EXPECT_THAT(FilesBelow(Folder.Path()), UnorderedElementsAre("másolat.db3", "with folder.db3", "old.sqlite"));
+    EXPECT_THAT(FilesBelow(Folder.Path()), UnorderedElementsAre("másolat.db3", "with folder.db3", "old.sqlite",
+                                                                "27.12.2026.db3", "2026.12.27.db3"));
 
     const THandledFailures failures;
     Dialog.findChild<QLineEdit*>()->setText(Folder.Path() + '/');
