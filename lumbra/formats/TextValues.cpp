@@ -39,28 +39,34 @@ bool SaysMoreThan(TFieldType type, const QString& text, TDateTime moment)
            text.contains(BelowMilliseconds);
 }
 
-/// Whether a text has a form of its own, and not the one in which its column would write it.
-bool HasFormOfItsOwn(TFieldType type, const QVariant& stored)
+/// Whether a moment is stored in the form of its text. Other programs compare texts: to them 08:15 and 08:15:00.000 are
+/// two times. So a value keeps to the form of the former one, and where there is none, to any that SQLite reads.
+bool KeepsForm(TFieldType type, const QString& text, const QVariant& former)
 {
-    const auto moment = VarType(stored) == TVarType::String ? TryStoredToDateTime(stored) : std::nullopt;
-    return moment && ToStoredValue(type, VarFrom(*moment), {.TimeType = ttText}) != stored;
+    static const QRegularExpression readBySQLite(
+        R"(^(\d{4}-\d\d-\d\d)?((^|[T ])\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[-+]\d\d:\d\d)?)?$)");
+    if (const auto moment = VarType(former) == TVarType::String ? TryStoredToDateTime(former) : std::nullopt)
+        return ToStoredValue(type, VarFrom(*moment), {.TimeType = ttText}) != former;
+    const bool isText = StorageOptions().TimeType == ttText && !IsNumber(former);
+    return isText && type != ftDate && readBySQLite.match(text).hasMatch();
 }
 
-void AssignMoment(TDLSQLDataSet& rows, TField& field, const QString& text, const TFormatSettings& settings,
+void AssignMoment(TDLSQLDataSet& rows, TField& field, const QString& entered, const TFormatSettings& settings,
                   const QVariant& former)
 {
     const TFieldType type = field.GetDataType();
+    const QString text = WithFullHour(entered);
     const std::optional<double> plain = TryStrToFloat(text);
     const bool isNumber = plain || TryStrToLocalFloat(text, settings);
     if (isNumber && IsNumber(former) && !TryStoredToDateTime(former))
         return rows.SetActualValue(field, ReadNumber(text, plain ? TFormatSettings() : settings));
     const std::optional<TDateTime> moment = TryEnteredMoment(type, text, rows.GetNumTimeType());
     if (!moment)
-        return field.SetAsString(text);
+        return field.SetAsString(entered);
     const bool losesNothing = StorageOptions().TimeType == ttNumeric || !SaysMoreThan(type, text, *moment);
-    if (isNumber || (losesNothing && !HasFormOfItsOwn(type, former)))
+    if (isNumber || (losesNothing && !KeepsForm(type, text, former)))
         return field.SetAsVariant(VarFrom(*moment));
-    rows.SetActualValue(field, text.trimmed());
+    rows.SetActualValue(field, text);
 }
 
 /// Null where the field itself has to say what the text means, or that it means nothing.

@@ -28,6 +28,8 @@ QString RefusalOf(const TField& field, const QString& text)
     const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
     if (NeedsDateForm(field, text))
         return refusal + ". " + Localize("A date is written as 2026-12-15.");
+    if (field.GetDataType() == ftTime)
+        return refusal + ". " + Localize("A time is written as 09:00.");
     if (field.GetDataType() == ftBoolean)
         return refusal + ". " + Localize("Yes is written as 1, no as 0.");
     return refusal;

@@ -5,6 +5,8 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 QVariant TDLDateTimeField::ToRecordValue(const QVariant& value) const
@@ -31,7 +33,7 @@ QString TDLDateTimeField::FormatValue(const QVariant& value, TTextForm) const
 std::optional<TDateTime> TryEnteredMoment(TFieldType type, const QString& text, TNumTimeType numbers)
 {
     constexpr qsizetype HourSize = 2, YearSize = 4, BasicDateSize = 8;
-    const QString trimmed = text.trimmed();
+    const QString trimmed = WithFullHour(text);
     const qsizetype colon = trimmed.indexOf(u':');
     const bool isDayAlone = colon < 0 && !trimmed.contains(u'T') && trimmed.indexOf(u'-') == YearSize;
     const bool isTimeAlone = colon == HourSize || trimmed.startsWith(u'T');
@@ -43,6 +45,12 @@ std::optional<TDateTime> TryEnteredMoment(TFieldType type, const QString& text, 
             return ToDateTime(day->Date);
     const std::optional<TDateTime> moment = TryISO8601ToDateTime(trimmed, numbers);
     return moment && isTimeAlone ? TimeOf(*moment) : moment;
+}
+
+QString WithFullHour(const QString& text)
+{
+    static const QRegularExpression beforeOneDigit("(?<![^T ])(?=\\d:)");
+    return text.trimmed().replace(beforeOneDigit, "0");
 }
 
 void InstallDateTimeFields()

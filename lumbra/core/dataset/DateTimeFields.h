@@ -19,6 +19,8 @@ protected:
 /// databases, or eight digits as 20210315, or a number of the given kind. None for a time without a day where a day is
 /// wanted, nor for a day without a time where a time is.
 std::optional<TDateTime> TryEnteredMoment(TFieldType type, const QString& text, TNumTimeType numbers);
+/// 09:00 for 9:00, also behind a day: people leave that 0 out, and databases never do. Blanks around the text go.
+QString WithFullHour(const QString& text);
 
 /// Makes it the class of every date, time and date-time field created from now on. Part of start-up.
 void InstallDateTimeFields();

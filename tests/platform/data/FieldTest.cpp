@@ -79,6 +79,7 @@ TEST(Field, AnotherFormIsRefusedWithTheRightOne)
     } cases[] = {
         {ftDate, "15/12/2026", "A date is written as 2026-12-15."},
         {ftDateTime, "15/12/2026", "A date is written as 2026-12-15."},
+        {ftTime, "noon", "A time is written as 09:00."},
         {ftBoolean, "Sí", "Yes is written as 1, no as 0."},
     };
     for (const auto& entry : cases) {

@@ -80,7 +80,7 @@ TEST(GridEditing, ANumberInAColumnOfDatesStaysOneOnlyWhereItIsShownAsOne)
     }
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select quote(day), quote(at), quote(clock) from t"),
-                ElementsAre("20210315|1700000001|1031", "'2026-12-26'|'2026-12-26 00:00:00.000'|'10:31:00.000'"));
+                ElementsAre("20210315|1700000001|1031", "'2026-12-26'|'2026-12-26 00:00:00.000'|'10:31'"));
 
     grid.Filter(1, "9999");
     EXPECT_THAT(grid.Cells(1), IsEmpty());
