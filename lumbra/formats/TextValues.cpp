@@ -3,6 +3,7 @@
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/core/dataset/DateTimeFields.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
 #include <QRegularExpression>
@@ -131,6 +132,18 @@ QVariant ValueForText(const QString& text, const QVariant& former)
         return text.toUtf8();
     const QVariant number = IsNumber(former) ? NumberForText(text, StorageClassOf(former)) : QVariant();
     return VarIsNull(number) ? text : number;
+}
+
+void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)
+{
+    static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})\.(\d{3})\s*$)");
+    const bool isPointKnown = settings.DecimalSeparator == u'.' || settings.ThousandSeparator == u'.';
+    if (isPointKnown || !(field.IsNumber() || IsNumber(former)))
+        return;
+    if (const QRegularExpressionMatch number = oneGroup.match(text); number.hasMatch())
+        throw EDatabaseError(Localize("%s may mean %s or %s. Please write it so.", text.trimmed(),
+                                      number.captured(1) + number.captured(2),
+                                      FloatToStr(*TryStrToFloat(text)).replace(u'.', settings.DecimalSeparator)));
 }
 
 void AssignText(TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)

@@ -18,6 +18,11 @@ QVariant ReadNumber(QStringView text, const TFormatSettings& settings);
 /// replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
 
+/// Raises for a typed 12.500 where the user's language has no "." in numbers: many people there write 12500 so, and a
+/// thousandth of the amount would be stored unnoticed. In a pasted list the other values show what is meant.
+void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings,
+                      const QVariant& former);
+
 /// Writes what a person means by a text into a field of the record in editing: the one rule for texts that are typed,
 /// pasted or set. A text field gets the very characters; for all others an empty text is Null. What says more than the
 /// field can hold, as a time behind a date does, is stored as it stands, and what means nothing there raises.

@@ -40,6 +40,7 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
             for (TField* field : std::as_const(fields)) {
                 // A blob that would have to be fetched has no say in what replaces it.
                 const QVariant former = rows->HasFullData(*field) ? rows->GetActualValue(*field) : QVariant();
+                CheckTypedNumber(*field, text, TFormatSettings::OfUser(), former);
                 if (literal)
                     rows->SetActualValue(*field, *literal);
                 else

@@ -209,11 +209,17 @@ TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
                                                            {"1\u202F234,5", "1234.5"},
                                                            {"8.336.817", "8336817.0"},
                                                            {"12 05 2026", "-"}};
+    const std::pair<const char*, const char*> typed[] = {
+        {"12.500", "-"}, {"12.50", "12.5"}, {"0.125", "0.125"}, {"1234.567", "1234.567"}, {"12,500", "12.5"}};
     TUser user("real");
     for (const char* locale : {"fr_FR", "pl_PL"}) {
         QLocale::setDefault(QLocale(locale));
         for (const auto& [text, stored] : numbers)
             EXPECT_EQ(user.Enter(&TUser::Paste, text), stored) << locale << ": " << text;
+        EXPECT_EQ(user.Enter(&TUser::Paste, "12.500"), "12.5") << locale;
+        for (const auto& [text, stored] : typed)
+            for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells})
+                EXPECT_EQ(user.Enter(way, text), stored) << locale << ": " << text;
     }
 }
 

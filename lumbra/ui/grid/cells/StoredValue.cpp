@@ -98,13 +98,16 @@ bool IsValidText(const QVariant& value)
 
 void WriteTypedText(TField& field, const QString& text)
 {
-    const TFieldType type = field.GetDataType();
-    // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
-    const bool mayBeSlip = type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type));
-    if (mayBeSlip || !qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
+    if (!qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
         return field.SetText(text);
     const QVariant former = ReadStoredValue(field);
-    AssignText(field, text, SettingsOfShownText(field, former), former);
+    const TFormatSettings settings = SettingsOfShownText(field, former);
+    CheckTypedNumber(field, text, settings, former);
+    const TFieldType type = field.GetDataType();
+    // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
+    if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
+        return field.SetText(text);
+    AssignText(field, text, settings, former);
 }
 
 QByteArray StoredBytes(const QVariant& value, const TField& field)
