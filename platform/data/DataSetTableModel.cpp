@@ -137,7 +137,10 @@ int TDataSetTableModel::CountRows() const
     const TDataSet* dataSet = GetOpenDataSet();
     if (!dataSet)
         return 0;
-    const qint64 count = dataSet->GetRecordCount() + (dataSet->GetState() == dsInsert ? 1 : 0);
+    // Others may have changed the number of rows since, but a new last one stays the last, or it would be out of reach.
+    const bool isNew = dataSet->GetState() == dsInsert;
+    const bool isLast = isNew && dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
+    const qint64 count = isLast ? dataSet->GetRecordIndex() + 1 : dataSet->GetRecordCount() + (isNew ? 1 : 0);
     return int(std::min<qint64>(count, std::numeric_limits<int>::max()));
 }
 

@@ -514,6 +514,17 @@ void TDLSQLDataSet::Reload()
     TDLDataSet::Reload();
 }
 
+/// Put among rows that others have removed, a new one would not stand where the next reads find it.
+void TDLSQLDataSet::DropOutdatedRows()
+{
+    FKeyedRows->Revalidate(GetWindow());
+    if (!FEofReached || FKeyedRows->GetCount())
+        return;
+    FKeyedRows->ForgetGuessesBefore(ExactlyNumberedRows);
+    GetStore()->Clear();
+    FEofReached = false;
+}
+
 QString TDLSQLDataSet::GetDeclaredType(const TField& field)
 {
     const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;

@@ -232,6 +232,7 @@ private:
 
     // Writing: SQLDataSetWriting.cpp
     std::optional<qint64> InsertRecord(qint64 position);
+    void DropOutdatedRows();
     std::optional<qint64> UpdateStoredRecord(qint64 position);
     std::optional<qint64> PlaceRecord(qint64 position, const std::optional<QVariantList>& key,
                                       const QVariantList& formerKey);

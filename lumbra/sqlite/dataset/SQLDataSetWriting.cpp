@@ -122,6 +122,8 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
             ReadBack(GetColumnFields(), KeyOf(*this), TBlobLoading::Deferred);
         if (!CanLookUpKey())
             return position;
+        if (FKeyedRows && FRefreshAfterInsert)
+            DropOutdatedRows();
         const QVariantList key = KeyOf(*this).Values;
         const bool surelyThere =
             !FRefreshAfterInsert && GetKeyedQuery()->Condition.isEmpty() && !FTableShape.WithoutRowID;

@@ -203,6 +203,49 @@ TEST(GridEditing, ANewRowThatWasTypedIntoIsFollowedByAnother)
     }
 }
 
+TEST(GridEditing, ANewRowStaysBehindTheLastWhateverOthersDoToTheRows)
+{
+    enum TShownAs { Stored, Sorted, Filtered };
+    const std::tuple<TShownAs, Qt::Key, const char*> cases[] = {
+        {Stored, Qt::Key_Tab, "delete from t where id = 300"},
+        {Stored, Qt::Key_Down, "delete from t where id = 600"},
+        {Stored, Qt::Key_Return, "delete from t where id between 100 and 590"},
+        {Stored, Qt::Key_Tab, "insert into t values (1000, 'theirs')"},
+        {Sorted, Qt::Key_Tab, "delete from t where id = 300"},
+        {Sorted, Qt::Key_Down, "delete from t where id between 100 and 590"},
+        {Filtered, Qt::Key_Tab, "delete from t where id = 300"},
+        {Filtered, Qt::Key_Down, "delete from t where id between 100 and 590"},
+    };
+    for (const auto& [shownAs, key, change] : cases) {
+        SCOPED_TRACE(Format("%s, shown as %d", change, int(shownAs)));
+        TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(600));
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        if (shownAs == Sorted)
+            grid.ClickTitle(1);
+        if (shownAs == Filtered)
+            grid.Filter(0, "> 0");
+        grid.setFocus();
+        grid.Press(Qt::Key_End, Qt::ControlModifier);
+        grid.Press(Qt::Key_Down);
+        for (const QString name : {"Alice", "Bob", "Carol"}) {
+            grid.View.SetCurrentColumn(1);
+            grid.Type(name);
+            if (name == "Alice")
+                db.Shell(change);
+            grid.Press(key);
+            grid.grab();
+            ProcessEvents();
+            EXPECT_EQ(table.GetState(), dsInsert);
+            EXPECT_EQ(grid.View.GetCurrentRow(), grid.View.RowCount() - 1);
+            if (shownAs == Stored)
+                EXPECT_EQ(grid.Cell(grid.View.RowCount() - 2, 1), name);
+        }
+        EXPECT_THAT(db.Shell("select name from t where name in ('Alice', 'Bob', 'Carol') order by name"),
+                    ElementsAre("Alice", "Bob", "Carol"));
+    }
+}
+
 TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
