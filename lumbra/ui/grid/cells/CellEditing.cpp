@@ -4,6 +4,7 @@
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
@@ -298,6 +299,14 @@ bool TCellEditing::GoToNextCell(int step)
     return true;
 }
 
+void TCellEditing::EnterText()
+{
+    const bool wasTyped = FModified && qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet());
+    GoToNextCell(1);
+    if (wasTyped)
+        FColumnAfterEnter = FView.GetCurrentColumn();
+}
+
 bool TCellEditing::IsInEmptyRow() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
@@ -309,6 +318,7 @@ bool TCellEditing::GoToNextRow(int step)
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
         FData.GoToTypedColumn(0);
+        FData.SetNewRowColumn(FView.GetCurrentColumn());
         return true;
     }
     // The same keys are to fill each row of a list, which need not begin with the key.
@@ -405,8 +415,22 @@ void TCellEditing::PrepareTyping()
     // Typing into an empty table begins its first row.
     if (FView.RowCount() == 0)
         InsertRow(&TDataSet::Append);
-    if (!FEditor && GetEditableProperties())
-        FData.CheckIsNoRowNumber();
+    if (FEditor || !GetEditableProperties())
+        return;
+    FData.CheckIsNoRowNumber();
+    CheckEnterWasMeant();
+}
+
+/// Spreadsheets go down with Enter. Whoever corrects a column as there would replace the values beside it, and is told
+/// once.
+void TCellEditing::CheckEnterWasMeant()
+{
+    const int column = std::exchange(FColumnAfterEnter, -1);
+    const bool replacesValue = column == FView.GetCurrentColumn() && FView.GetRowMark() == TRowMark::Editing &&
+                               !FView.GetCurrentCell().data(Qt::EditRole).toString().isEmpty();
+    if (replacesValue && !std::exchange(FHasToldOfEnter, true))
+        throw EDatabaseError(Localize("Enter has gone to the next column, whose value would be replaced. "
+                                      "Down goes to the next row."));
 }
 
 bool TCellEditing::BeginTyping(QEvent& input)
@@ -513,7 +537,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
-    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoToNextCell(1); break;
+    case Qt::Key_Enter: AsksForButton(key) ? void(ClickButton()) : EnterText(); break;
     case Qt::Key_Tab: GoToNextCell(1); break;
     case Qt::Key_Backtab: GoToNextCell(-1); break;
     case Qt::Key_Up:

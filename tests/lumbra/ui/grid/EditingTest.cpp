@@ -63,7 +63,7 @@ TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
     TShownGrid grid(table);
     for (const char* text : {"2020-01-03 10:30:00", "1.23457", "x"}) {
         grid.Type(text);
-        grid.Press(Qt::Key_Return);
+        grid.Press(Qt::Key_Tab);
     }
     EXPECT_THAT(db.Shell("select d, m from t"), ElementsAre("2020-01-03 10:30:00|1.23457"));
 }
@@ -116,6 +116,20 @@ TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
     grid.Type("over a blob");
     EXPECT_FALSE(grid.IsEditorFocused());
     EXPECT_EQ(table.GetState(), dsBrowse);
+}
+
+TEST(GridEditing, EnterIsExplainedOnceWhereItLeadsOntoAStoredValue)
+{
+    TTestDatabase db("create table t(name text, phone text); insert into t values ('Ann', '1'), ('Bob', '2')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    TypeKeys(grid, "Anna↵B");
+    EXPECT_TRUE(failures.Messages().value(0).contains("Down goes to the next row."));
+    TypeKeys(grid, "3↵Bert↵4↵");
+    table.CheckBrowseMode();
+    EXPECT_EQ(failures.Messages().size(), 1);
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Anna|3", "Bert|4"));
 }
 
 TEST(GridEditing, F2AddsToTheText)
@@ -281,7 +295,7 @@ TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
     EXPECT_THAT(failures.Messages(),
                 ElementsAre("This is the row's number. Type in another column, or press F2 to change it."));
     grid.Press(Qt::Key_Return);
-    TypeKeys(grid, "5↵702↵");
+    TypeKeys(grid, "5⇥702↵");
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("5|702"));
 }
