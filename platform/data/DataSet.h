@@ -320,6 +320,9 @@ protected:
     void CheckFieldsWritable() const;
     /// To be called when the rows have got another order or another filter without being opened anew.
     void RowsRearranged() { ++FArrangement; }
+    /// To be called when rows have got other indexes while the cursor moves: controls read them anew when it has
+    /// arrived.
+    void RowsRenumbered() { FRowsRenumbered = true; }
     /// To be called when the current row is still the same, but has another index.
     void CurrentRowRenumbered(qint64 index) { FWindow.Renumber(index); }
     /// To be called when a value of the active record was written past SetFieldData.
@@ -370,6 +373,7 @@ private:
 
     qint64 FArrangement = 0;
     bool FRefreshing = false;
+    bool FRowsRenumbered = false;
     bool FCursorOpen = false;
     bool FDefaultFields = false;
     bool FAutoCalcFields = true;

@@ -59,6 +59,8 @@ void TDataSet::BeginScroll()
 
 void TDataSet::EndScroll()
 {
+    if (std::exchange(FRowsRenumbered, false))
+        DataEvent(deDataSetChange);
     DataEvent(deDataSetScroll);
     Fire(AfterScroll);
 }

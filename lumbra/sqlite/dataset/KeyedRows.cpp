@@ -84,13 +84,30 @@ QString TKeyedRows::OrderBy(TDirection direction) const
     return " order by " + terms.join(u", ");
 }
 
+/// The kept keys are added to the values.
+QString TKeyedRows::ConditionOrKept(QVariantList& values) const
+{
+    const QString condition = '(' + FQuery.Condition + "\n)";
+    if (FKeptRows.isEmpty())
+        return condition;
+    QStringList columns;
+    for (const TTableShape::TKeyColumn& column : FQuery.Key)
+        columns.append(Collated(FQuery.Table + '.' + QuoteName(column.Name), column));
+    QStringList keys;
+    for (const QVariantList& key : FKeptRows) {
+        keys.append('(' + KeyParameters(values.size() + 1) + ')');
+        values += key;
+    }
+    return Format("(%s or (%s) in (values %s))", condition, columns.join(u", "), keys.join(u", "));
+}
+
 /// A bound without a key is an end of the table, and restricts nothing.
 TKeyedRows::TSelect TKeyedRows::Restrict(const QString& select, std::initializer_list<TBound> bounds) const
 {
     QStringList conditions;
     QVariantList values = FQuery.ConditionValues;
     if (!FQuery.Condition.isEmpty())
-        conditions.append('(' + FQuery.Condition + "\n)");
+        conditions.append(ConditionOrKept(values));
     for (const TBound& bound : bounds) {
         if (bound.Key.isEmpty())
             continue;
@@ -378,6 +395,34 @@ qint64 TKeyedRows::PositionOf(const QVariantList& key)
         Remember(position + 1);
     }
     return position;
+}
+
+void TKeyedRows::RowRemoved(const QVariantList& key)
+{
+    FKeptRows.removeOne(key);
+    Shift(key, -1);
+}
+
+std::optional<QVariantList> TKeyedRows::KeepRow(const QVariantList& key)
+{
+    CloseStatement();
+    FKeptRows.append(key);
+    const std::optional<QVariantList> stored = Lookup(key);
+    if (!stored)
+        FKeptRows.removeLast();
+    return stored;
+}
+
+void TKeyedRows::DropKeptRows()
+{
+    CloseStatement();
+    // After a failure the numbers are taken for guesses.
+    const TFileState state = std::exchange(FState, {});
+    for (const QVariantList& key : std::exchange(FKeptRows, {})) {
+        if (!Lookup(key))
+            Shift(key, -1);
+    }
+    FState = state;
 }
 
 void TKeyedRows::Shift(const QVariantList& key, int rows)

@@ -96,7 +96,13 @@ public:
 
     // The dataset's own changes, which keep all marks valid.
     void RowAdded(const QVariantList& key) { Shift(key, 1); }
-    void RowRemoved(const QVariantList& key) { Shift(key, -1); }
+    void RowRemoved(const QVariantList& key);
+    /// Leaves a row that has just been edited among the rows though it no longer meets the condition. Its key as it is
+    /// stored, or none if there is no such row.
+    std::optional<QVariantList> KeepRow(const QVariantList& key);
+    /// Takes those out again.
+    void DropKeptRows();
+    bool HasKeptRows() const { return !FKeptRows.isEmpty(); }
     /// The last statement changed one row and nothing else.
     void AcceptOwnChange() { ++FState.TotalChanges; }
 
@@ -125,6 +131,7 @@ private:
     QString KeyParameters(qsizetype first) const;
     const char* OperatorOf(TRelation relation) const;
     QString OrderBy(TDirection direction) const;
+    QString ConditionOrKept(QVariantList& values) const;
     TSelect Restrict(const QString& select, std::initializer_list<TBound> bounds) const;
     TSelect SelectKeys(std::initializer_list<TBound> bounds) const;
     std::unique_ptr<TSQLHandle> Open(const TSelect& select, TDirection direction);
@@ -143,6 +150,7 @@ private:
 
     TDLSQLiteDatabase& FDatabase;
     TKeyedQuery FQuery;
+    QList<QVariantList> FKeptRows;
     /// Ascending by position and by key.
     TMarks FMarks;
     std::optional<qint64> FCount;

@@ -502,6 +502,7 @@ void TDLSQLDataSet::Reload()
             FSortedRows->Invalidate();
         if (!FKeyedRows)
             return;
+        FKeyedRows->DropKeptRows();
         FKeyedRows->Revalidate(GetWindow());
         FKeyedRows->ForgetGuessesBefore(FRecordCounting ? std::numeric_limits<qint64>::max() : ExactlyNumberedRows);
     });

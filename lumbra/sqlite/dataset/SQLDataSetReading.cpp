@@ -404,6 +404,8 @@ void TDLSQLDataSet::CalcRecordCount()
         if (FEofReached)
             return;
     }
+    if (FKeyedRows && FKeyedRows->HasKeptRows())
+        DropMisplacedRows();
     WhileReading([this] {
         if (FKeyedRows)
             FKeyedRows->Revalidate(GetWindow());
@@ -412,6 +414,7 @@ void TDLSQLDataSet::CalcRecordCount()
         if (renumbers && FEofReached) {
             GetStore()->Clear();
             GetStore()->RecordUpdated();
+            RowsRenumbered();
         }
     });
     // Whoever wanted the count would otherwise go on to read all rows for it. To the last readable row of a damaged

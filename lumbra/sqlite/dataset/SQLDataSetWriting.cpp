@@ -76,9 +76,14 @@ void TDLSQLDataSet::InternalFirst()
 
 void TDLSQLDataSet::DropMisplacedRows()
 {
-    if (FSortedRows)
-        WhileReading([this] { FSortedRows->PlaceChangedRows(); });
+    WhileReading([this] {
+        if (FSortedRows)
+            FSortedRows->PlaceChangedRows();
+        if (FKeyedRows && FKeyedRows->HasKeptRows())
+            FKeyedRows->DropKeptRows();
+    });
     DropWindow();
+    RowsRenumbered();
     FHasMisplacedRows = false;
 }
 
@@ -159,16 +164,20 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
             ReadBack(GetColumnFields(), key, TBlobLoading::Deferred);
         const bool mayHaveMoved = CanLookUpKey() && (keyChanged || !GetKeyedQuery()->Condition.isEmpty());
         const std::optional<QVariantList> storedKey = mayHaveMoved ? FindStoredKey(key.Values) : formerKey;
-        // Without it the next rows would move up, under the mouse of a user who ticks one after the other. So it stays
-        // on show, as a row does that others have changed, until the rows are loaded anew.
         if (FSortedRows)
             FSortedRows->RowEdited(formerKey);
-        if (!storedKey && !FInSavepoint) {
-            FHasMisplacedRows = true;
-            return position;
+        if (storedKey || FInSavepoint) {
+            NoteOwnChange(*change);
+            return PlaceRecord(position, storedKey, formerKey);
         }
-        NoteOwnChange(*change);
-        return PlaceRecord(position, storedKey, formerKey);
+        // Without it the next rows would move up, under the mouse of a user who ticks one after the other. So it stays
+        // on show until the rows are loaded anew, for which the change counts as somebody else's.
+        FHasMisplacedRows = true;
+        if (!FKeyedRows)
+            return position;
+        if (IsWholeChange(*change))
+            FKeyedRows->AcceptOwnChange();
+        return PlaceRecord(position, FKeyedRows->KeepRow(key.Values), formerKey);
     });
 }
 
@@ -355,9 +364,15 @@ bool TDLSQLDataSet::RowExists(const TRowKey& key)
         Format("select 1 from %s %s", FDatabase->QuoteTableName(FInternalTableName), key.WhereClause()), key.Values);
 }
 
+/// Nothing has changed but the row that was written.
+bool TDLSQLDataSet::IsWholeChange(const TRowChange& change) const
+{
+    return change.Changes == 1 && change.TotalChanges == 1 && !FMayReplaceRows;
+}
+
 void TDLSQLDataSet::NoteOwnChange(const TRowChange& change)
 {
-    if (change.Changes != 1 || change.TotalChanges != 1 || FMayReplaceRows)
+    if (!IsWholeChange(change))
         return;
     ++FPostedChanges;
     if (FKeyedRows)

@@ -124,6 +124,7 @@ TEST(Editing, ARowThatLeavesTheFilterKeepsItsPlaceUntilTheRowsAreLoadedAnew)
         table.SetFilter("done = 0");
         table.SetFiltered(true);
         table.SetOrderClause(order);
+        const TRowsOnShow grid(table);
         const auto tick = [&](int id) {
             ASSERT_TRUE(table.Locate("id", id));
             EditRow(table, {{"done", 1}});
@@ -134,6 +135,9 @@ TEST(Editing, ARowThatLeavesTheFilterKeepsItsPlaceUntilTheRowsAreLoadedAnew)
         EXPECT_EQ(Page(table, 0, 9, "id"), onShow) << order;
         EXPECT_EQ(table.GetPostedChanges(), 0) << "nobody would load the rows";
         EditRow(table, {{"done", 0}});
+        EXPECT_EQ(grid.Cell(1, 0), "2") << order;
+        table.First();
+        EXPECT_EQ(grid.Cell(1, 0), "3") << order << ": the rows have moved up";
         EXPECT_EQ(Column(table, "id"), db.Shell("select id from t where done = 0")) << order;
 
         tick(4);
@@ -467,3 +471,4 @@ TEST(Savepoint, KeepsAPendingEditAndOnRequestWhatWasDoneBeforeTheFailure)
         EXPECT_THAT(db.Shell("select count(*), max(name) from t"), ElementsAre(count + QString("|typed")));
     }
 }
+

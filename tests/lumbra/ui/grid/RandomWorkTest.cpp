@@ -51,6 +51,8 @@ protected:
         FHistory.append(action.Name);
         (this->*action.Run)();
         const auto rowsOf = [](const QStringList& rows) { return QSet<QString>(rows.begin(), rows.end()); };
+        // A statement that the grid has left open would show the file as it was.
+        FDatabase->ResetHandles();
         const QSet<QString> stored = rowsOf(FDatabase.Rows("select * from t"));
         const QSet<QString> expected = rowsOf(FTwin.Run("select * from t"));
         ASSERT_EQ(QSet(stored).subtract(expected).values(), QSet(expected).subtract(stored).values());
