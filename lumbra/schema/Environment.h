@@ -32,6 +32,6 @@ public:
 
     /// False while a dialog or another program has the focus.
     virtual bool IsActive() const = 0;
-    /// The focus is in the editor of a grid's cell, or a mouse button is down.
+    /// The focus is in the editor of a grid's cell, or a click has just been made there and another may follow.
     virtual bool IsEditingInGrid() const = 0;
 };

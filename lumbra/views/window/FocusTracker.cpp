@@ -11,6 +11,11 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
+/// Many people click twice more slowly than a double click allows.
+constexpr auto SlowestNextClick = 1500ms;
+
 TZentDBGrid* GridAround(QWidget* control)
 {
     while (control && !qobject_cast<TZentDBGrid*>(control))
@@ -31,11 +36,20 @@ bool TFocusTracker::IsActive() const
     return FForm.isActiveWindow() && !IsInsideCommand();
 }
 
-/// A click that began on one row, to tick its box perhaps, must not end on another.
+bool TFocusTracker::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
+        FNextClick.setRemainingTime(SlowestNextClick);
+    return false;
+}
+
+/// A click that began on one row, to tick its box perhaps, must not end on another, nor must the next one hit another
+/// in the same place.
 bool TFocusTracker::IsEditingInGrid() const
 {
     const TZentDBGrid* grid = GridAround(GetCurrentGrid());
-    return GetIsGridEditing() || (grid && grid->IsEditorFocused()) || QGuiApplication::mouseButtons() != Qt::NoButton;
+    return GetIsGridEditing() || (grid && grid->IsEditorFocused()) || !FNextClick.hasExpired() ||
+           QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
 void TFocusTracker::FocusChanged(QWidget* focused)
@@ -62,5 +76,6 @@ void TFocusTracker::FollowGrid(TZentDBGrid* grid)
     if (!grid)
         return;
     PropertyBinding().Add(grid, "SelectedField", this, "CurrentField", "OnSelectedFieldChange");
+    grid->GetView().viewport()->installEventFilter(this);
     OnEnterGrid(grid);
 }

@@ -3,6 +3,8 @@
 #include "lumbra/schema/Environment.h"
 #include "lumbra/shell/MainViewModel.h"
 
+#include <QDeadlineTimer>
+
 class TForm;
 class TZentDBGrid;
 
@@ -24,9 +26,14 @@ public:
     bool IsActive() const override;
     bool IsEditingInGrid() const override;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     void FocusChanged(QWidget* focused);
     void FollowGrid(TZentDBGrid* grid);
 
     const TForm& FForm;
+    /// Runs since the last click in a grid, for as long as the next one may follow it.
+    QDeadlineTimer FNextClick;
 };

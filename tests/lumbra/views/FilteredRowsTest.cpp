@@ -2,13 +2,17 @@
 
 #include "tests/lumbra/views/DataTabFixture.h"
 
+#include <QScrollBar>
+
 using FilteredRows = TDataTabFixture;
 
 TEST_F(FilteredRows, TicksHitTheRowsThatAUserSawWhenHeBegan)
 {
-    const std::tuple<const char*, int, QList<int>> cases[] = {
-        {"", 1, {0, 1, 2, 3}}, {"", 1, {5, 2, 4, 3}}, {"order by id desc", 2000, {1, 2, 5, 3}}};
-    for (const auto& [order, current, clickedRows] : cases) {
+    const std::tuple<const char*, int, QList<int>> cases[] = {{"", 0, {0, 1, 2, 3}},
+                                                              {"", 0, {5, 2, 4, 3}},
+                                                              {"", 700, {3, 1, 5, 2}},
+                                                              {"order by id desc", 2000, {1, 2, 5, 3}}};
+    for (const auto& [order, firstOnShow, clickedRows] : cases) {
         SCOPED_TRACE(order);
         Open("create table t(id integer primary key, done boolean default 0);"
              "with recursive n(i) as (select 1 union all select i + 1 from n where i < 3000) "
@@ -16,10 +20,10 @@ TEST_F(FilteredRows, TicksHitTheRowsThatAUserSawWhenHeBegan)
         Rows().SetFilter("[done] = 0");
         Rows().SetFiltered(true);
         Rows().SetOrderClause(order);
-        Rows().SetRecNo(current);
         ProcessEvents();
 
         const TGridView& view = Grid().GetView();
+        view.verticalScrollBar()->setValue(firstOnShow);
         const int top = view.GetRowsOnShow().First;
         QStringList meant;
         for (const int row : clickedRows)
@@ -36,4 +40,26 @@ TEST_F(FilteredRows, TicksHitTheRowsThatAUserSawWhenHeBegan)
         EXPECT_THAT(Stored("select id from t where done"), testing::UnorderedElementsAreArray(meant));
         EXPECT_TRUE(WaitUntil([&] { return !Rows().Locate("id", meant.first().toInt()); }));
     }
+}
+
+TEST_F(FilteredRows, TwoSlowClicksHitTheRowThatTheFirstOneHit)
+{
+    Open("create table t(id integer primary key, done boolean default 0, note text);"
+         "insert into t(id) values (1), (2), (3), (4), (5)");
+    Rows().SetFilter("[done] = 0");
+    Rows().SetFiltered(true);
+    ProcessEvents();
+    const auto click = [this](int row, const QString& column) {
+        const TGridView& view = Grid().GetView();
+        const QPoint cell = view.viewport()->mapTo(&Program.Form(), view.CellRect(row, Column(column).Index).center());
+        QTest::mouseClick(Program.Form().windowHandle(), Qt::LeftButton, {}, cell);
+        ProcessEvents();
+    };
+
+    click(0, "done");
+    click(2, "note");
+    QTest::qWait(QApplication::doubleClickInterval() + 300);
+    click(2, "note");
+    EXPECT_EQ(Field("id").GetAsInteger(), 3);
+    EXPECT_TRUE(WaitUntil([&] { return !Rows().Locate("id", 1); }));
 }
