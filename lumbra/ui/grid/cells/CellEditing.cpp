@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
@@ -428,9 +429,13 @@ void TCellEditing::CheckEnterWasMeant()
     const int column = std::exchange(FColumnAfterEnter, -1);
     const bool replacesValue = column == FView.GetCurrentColumn() && FView.GetRowMark() == TRowMark::Editing &&
                                !FView.GetCurrentCell().data(Qt::EditRole).toString().isEmpty();
-    if (replacesValue && !std::exchange(FHasToldOfEnter, true))
-        throw EDatabaseError(Localize("Enter has gone to the next column, whose value would be replaced. "
-                                      "Down goes to the next row."));
+    if (!replacesValue || std::exchange(FHasToldOfEnter, true))
+        return;
+    // At once, or the rest of a text that is typed fast would be taken already.
+    ShowMessageDlg(Localize("Enter has gone to the next column, whose value would be replaced. "
+                            "Down goes to the next row."),
+                   mtWarning);
+    throw EAbort();
 }
 
 bool TCellEditing::BeginTyping(QEvent& input)

@@ -123,12 +123,11 @@ TEST(GridEditing, EnterIsExplainedOnceWhereItLeadsOntoAStoredValue)
     TTestDatabase db("create table t(name text, phone text); insert into t values ('Ann', '1'), ('Bob', '2')");
     TOpenTable table(db, "t");
     TShownGrid grid(table);
-    const THandledFailures failures;
+    const TDialogDriver user({Pressing("OK")});
     TypeKeys(grid, "Anna↵B");
-    EXPECT_TRUE(failures.Messages().value(0).contains("Down goes to the next row."));
+    EXPECT_FALSE(grid.IsEditorFocused());
     TypeKeys(grid, "3↵Bert↵4↵");
     table.CheckBrowseMode();
-    EXPECT_EQ(failures.Messages().size(), 1);
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Anna|3", "Bert|4"));
 }
 
