@@ -1,11 +1,9 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
-#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
-#include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
@@ -297,15 +295,8 @@ bool TCellEditing::GoToNextCell(int step)
     if (column < 0 || column >= FView.ColumnCount())
         return GoToNextRow(step);
     FView.SetCurrentColumn(column);
+    FColumnAfterTab = column;
     return true;
-}
-
-void TCellEditing::EnterText()
-{
-    const bool wasTyped = FModified && qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet());
-    GoToNextCell(1);
-    if (wasTyped)
-        FColumnAfterEnter = FView.GetCurrentColumn();
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -341,9 +332,8 @@ void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
     if (MayBeginRow(key) && LeaveTypedRow(FView.GetCurrentColumn(), FView.GetCurrentColumn()))
         return;
-    const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     FView.HandleMoveKey(key);
-    if (wasEditing && MayBeginRow(key))
+    if (MayBeginRow(key))
         BeginRowBehindLast();
 }
 
@@ -389,8 +379,10 @@ bool TCellEditing::CancelRow()
                             dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     dataSet->Cancel();
     // What is typed next is meant for a new row again, and would replace the last stored one.
-    if (beginsAnew && InsertRow(&TDataSet::Append))
+    if (beginsAnew) {
         FView.SetCurrentColumn(column);
+        InsertRow(&TDataSet::Append);
+    }
     return true;
 }
 
@@ -416,26 +408,11 @@ void TCellEditing::PrepareTyping()
     // Typing into an empty table begins its first row.
     if (FView.RowCount() == 0)
         InsertRow(&TDataSet::Append);
-    if (FEditor || !GetEditableProperties())
-        return;
-    FData.CheckIsNoRowNumber();
-    CheckEnterWasMeant();
-}
-
-/// Spreadsheets go down with Enter. Whoever corrects a column as there would replace the values beside it, and is told
-/// once.
-void TCellEditing::CheckEnterWasMeant()
-{
-    const int column = std::exchange(FColumnAfterEnter, -1);
-    const bool replacesValue = column == FView.GetCurrentColumn() && FView.GetRowMark() == TRowMark::Editing &&
-                               !FView.GetCurrentCell().data(Qt::EditRole).toString().isEmpty();
-    if (!replacesValue || std::exchange(FHasToldOfEnter, true))
-        return;
-    // At once, or the rest of a text that is typed fast would be taken already.
-    ShowMessageDlg(Localize("Enter has gone to the next column, whose value would be replaced. "
-                            "Down goes to the next row."),
-                   mtWarning);
-    throw EAbort();
+    if (!FEditor && GetEditableProperties())
+        FData.CheckIsNoRowNumber();
+    // Who has come by Tab will do so in the next row too.
+    if (IsInEmptyRow() && FView.GetCurrentColumn() != FColumnAfterTab)
+        FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 
 bool TCellEditing::BeginTyping(QEvent& input)
@@ -542,7 +519,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
-    case Qt::Key_Enter: AsksForButton(key) ? void(ClickButton()) : EnterText(); break;
+    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoToNextCell(1); break;
     case Qt::Key_Tab: GoToNextCell(1); break;
     case Qt::Key_Backtab: GoToNextCell(-1); break;
     case Qt::Key_Up:

@@ -54,7 +54,6 @@ private:
     bool ShowsCheckBox() const;
     bool Toggle();
     bool ClickButton();
-    void EnterText();
     bool GoToNextCell(int step);
     bool IsInEmptyRow() const;
     bool GoToNextRow(int step);
@@ -65,7 +64,6 @@ private:
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
     void PrepareTyping();
-    void CheckEnterWasMeant();
     bool BeginTyping(QEvent& input);
     bool FilterEditorEvent(QEvent& event);
     bool LeavesKeyToWindow(const QKeyEvent& key);
@@ -85,7 +83,6 @@ private:
     /// A single click has opened the editor, and nobody has touched it since.
     bool FIsAsClicked = false;
     bool FBeginningEdit = false;
-    /// Where Enter has led from a typed value; -1 after the next text.
-    int FColumnAfterEnter = -1;
-    bool FHasToldOfEnter = false;
+    /// Where Tab or Enter has led last.
+    int FColumnAfterTab = -1;
 };

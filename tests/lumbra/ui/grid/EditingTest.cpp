@@ -63,7 +63,7 @@ TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
     TShownGrid grid(table);
     for (const char* text : {"2020-01-03 10:30:00", "1.23457", "x"}) {
         grid.Type(text);
-        grid.Press(Qt::Key_Tab);
+        grid.Press(Qt::Key_Return);
     }
     EXPECT_THAT(db.Shell("select d, m from t"), ElementsAre("2020-01-03 10:30:00|1.23457"));
 }
@@ -116,19 +116,6 @@ TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
     grid.Type("over a blob");
     EXPECT_FALSE(grid.IsEditorFocused());
     EXPECT_EQ(table.GetState(), dsBrowse);
-}
-
-TEST(GridEditing, EnterIsExplainedOnceWhereItLeadsOntoAStoredValue)
-{
-    TTestDatabase db("create table t(name text, phone text); insert into t values ('Ann', '1'), ('Bob', '2')");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    const TDialogDriver user({Pressing("OK")});
-    TypeKeys(grid, "Anna↵B");
-    EXPECT_FALSE(grid.IsEditorFocused());
-    TypeKeys(grid, "3↵Bert↵4↵");
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Anna|3", "Bert|4"));
 }
 
 TEST(GridEditing, F2AddsToTheText)
@@ -267,7 +254,8 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
         {"behind a value that is not known", "↓nut↵↵tack↵4↵", {"nail|1", "bolt|2", "nut|", "tack|4"}},
         {"of a list that begins in the second column", "⇥↓5↵6↵", {"nail|1", "bolt|2", "|5", "|6"}},
         {"behind an empty row", "↓⇥⇥nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
-        {"after a row that was given up", "↓nug⇥3⎋⎋nut↵4↵", {"nail|1", "bolt|2", "nut|4"}},
+        {"after a row that was given up", "↓nug⇥3⎋⎋nut↵4↵tack↵5↵", {"nail|1", "bolt|2", "nut|4", "tack|5"}},
+        {"below a cell that was only opened", "↵↓nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
     };
     for (const auto& [when, keys, rows] : cases) {
         SCOPED_TRACE(when);
@@ -294,7 +282,7 @@ TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
     EXPECT_THAT(failures.Messages(),
                 ElementsAre("This is the row's number. Type in another column, or press F2 to change it."));
     grid.Press(Qt::Key_Return);
-    TypeKeys(grid, "5⇥702↵");
+    TypeKeys(grid, "5↵702↵");
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("5|702"));
 }
