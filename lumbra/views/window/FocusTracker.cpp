@@ -13,8 +13,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Many people click twice more slowly than a double click allows.
-constexpr auto SlowestNextClick = 1500ms;
+/// Many people click twice more slowly than a double click allows, or look first at what they have clicked.
+constexpr auto SlowestNextClick = 4s;
 
 TZentDBGrid* GridAround(QWidget* control)
 {
