@@ -159,10 +159,9 @@ bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
 bool TRowsViewModel::CanRefresh() const
 {
     const TDLSQLiteDatabase* database = FDataSet->GetDatabase();
-    // One opens behind each new row that was typed.
-    const bool isInEmptyRow = FDataSet->GetState() == dsInsert && !FDataSet->GetModified();
+    // An empty new row opens behind each one that was typed, and is no edit.
     return database && database->GetConnected() && !database->IsBusy() && !FRefreshing &&
-           (isInEmptyRow || !FDataSet->IsEditing()) && FIsVisible && FWindow.IsActive() && CanReload();
+           (IsInEmptyRow(*FDataSet) || !FDataSet->IsEditing()) && FIsVisible && FWindow.IsActive() && CanReload();
 }
 
 void TRowsViewModel::RunRefresh()

@@ -17,17 +17,22 @@ void CheckIsReadable(const TDataSet& dataSet)
 
 } // namespace
 
+bool IsInEmptyRow(const TDataSet& dataSet)
+{
+    return dataSet.GetState() == dsInsert && !dataSet.GetModified();
+}
+
 bool IsInUntouchedRow(TDataSet& dataSet)
 {
     if (dataSet.GetState() != dsInsert)
         return false;
     dataSet.UpdateRecord();
-    return dataSet.GetState() == dsInsert && !dataSet.GetModified();
+    return IsInEmptyRow(dataSet);
 }
 
 TUntouchedRowPause::TUntouchedRowPause(TDataSet& dataSet)
 {
-    if (dataSet.GetState() != dsInsert || dataSet.GetModified())
+    if (!IsInEmptyRow(dataSet))
         return;
     // The last row could not be looked for, and so no new one be opened behind it.
     CheckIsReadable(dataSet);

@@ -2,6 +2,8 @@
 
 #include "platform/data/DataSet.h"
 
+/// Whether a new row is open that holds nothing yet. A text may still be in an editor.
+bool IsInEmptyRow(const TDataSet& dataSet);
 /// Whether a new row is open and nobody has typed into it. Editors write their texts first; raises when one is refused.
 bool IsInUntouchedRow(TDataSet& dataSet);
 

@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
@@ -302,7 +303,7 @@ bool TCellEditing::GoToNextCell(int step)
 bool TCellEditing::IsInEmptyRow() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && dataSet->GetState() == dsInsert && !dataSet->GetModified();
+    return dataSet && ::IsInEmptyRow(*dataSet);
 }
 
 bool TCellEditing::GoToNextRow(int step)
