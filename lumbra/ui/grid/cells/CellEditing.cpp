@@ -223,6 +223,8 @@ void TCellEditing::Write(const QVariant& value)
 /// What was typed stays only while its record is being edited; otherwise the editor would show a stale value.
 void TCellEditing::RecordChanged()
 {
+    if (IsInEmptyRow())
+        FEnterEndsRow = false;
     const TDataSet* dataSet = FData.GetOpenDataSet();
     const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
     if (!FBeginningEdit && !(FModified && stillEditing))
@@ -273,6 +275,7 @@ void TCellEditing::DoubleClick()
 void TCellEditing::Click(const TCellClick& click, bool opensEditor)
 {
     const QModelIndex cell = FView.GetCurrentCell();
+    FReached = {};
     if (IsInEmptyRow())
         FData.SetNewRowColumn(cell.column());
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
@@ -294,10 +297,37 @@ bool TCellEditing::GoToNextCell(int step)
     FView.SetSelection({});
     const int column = FView.GetCurrentColumn() + step;
     if (column < 0 || column >= FView.ColumnCount())
-        return GoToNextRow(step);
+        return GoToNextRow(step, 0);
+    const int firstColumn = GetFirstColumn();
     FView.SetCurrentColumn(column);
-    FColumnAfterTab = column;
+    FReached = {FView.GetCurrentCell(), firstColumn};
     return true;
+}
+
+/// Where the keys have set out that led to the right until here.
+int TCellEditing::GetFirstColumn() const
+{
+    return HasComeByTab() ? FReached.FirstColumn : FView.GetCurrentColumn();
+}
+
+bool TCellEditing::GoOnByTab(int step)
+{
+    Commit();
+    FEnterEndsRow |= !IsInEmptyRow();
+    return GoToNextCell(step);
+}
+
+/// In a spreadsheet it leads down, and there whoever corrects a column goes on without looking: to the right, each
+/// value would replace a neighbour. A new row has nothing to lose, and is typed with Enter too.
+bool TCellEditing::GoOnByEnter()
+{
+    Commit();
+    // The items of other lists are entered cell by cell, and each cell is stored at once.
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    if (!rows || (rows->GetState() == dsInsert && !FEnterEndsRow))
+        return GoToNextCell(1);
+    FView.SetSelection({});
+    return GoToNextRow(1, GetFirstColumn());
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -306,7 +336,7 @@ bool TCellEditing::IsInEmptyRow() const
     return dataSet && ::IsInEmptyRow(*dataSet);
 }
 
-bool TCellEditing::GoToNextRow(int step)
+bool TCellEditing::GoToNextRow(int step, int column)
 {
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
@@ -318,13 +348,14 @@ bool TCellEditing::GoToNextRow(int step)
     if (step > 0 && LeaveTypedRow(0, FData.GetNewRowColumn()))
         return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    const int newRowColumn = HasComeByTab() ? FReached.FirstColumn : FData.GetNewRowColumn();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (FData.MoveBy(step)) {
-        FView.SetCurrentColumn(step > 0 ? 0 : FView.ColumnCount() - 1);
+        FView.SetCurrentColumn(step > 0 ? column : FView.ColumnCount() - 1);
         return true;
     }
     if (step > 0 && wasEditing && BeginRowBehindLast())
-        FData.GoToTypedColumn(0);
+        FData.GoToTypedColumn(newRowColumn);
     return wasEditing;
 }
 
@@ -353,6 +384,8 @@ bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
         return false;
+    // Whoever corrects what is refused here goes on with the next row.
+    FEnterEndsRow = true;
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     if (wasAppended)
@@ -412,7 +445,7 @@ void TCellEditing::PrepareTyping()
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
     // Who has come by Tab will do so in the next row too.
-    if (IsInEmptyRow() && FView.GetCurrentColumn() != FColumnAfterTab)
+    if (IsInEmptyRow() && !HasComeByTab())
         FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 
@@ -435,7 +468,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         const bool opensEditor =
             properties && properties->Kind != TEditorKind::CheckBox && FView.GetRowMark() == TRowMark::Current;
         // Where nothing can be edited, Enter belongs to the form's default button.
-        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoToNextCell(1));
+        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoOnByEnter());
     }
     if (AsksForDropDown(key) && Open()) {
         FEditor->DropDown();
@@ -444,8 +477,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_F2: return OpenBehindText();
     case Qt::Key_Escape: return CancelRow();
-    case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
-    case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
+    case Qt::Key_Tab: return !HasControl(key) && GoOnByTab(1);
+    case Qt::Key_Backtab: return !HasControl(key) && GoOnByTab(-1);
     case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
     case Qt::Key_Space: return Toggle() || TypeInto(key);
     case Qt::Key_Down: {
@@ -520,9 +553,9 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
-    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoToNextCell(1); break;
-    case Qt::Key_Tab: GoToNextCell(1); break;
-    case Qt::Key_Backtab: GoToNextCell(-1); break;
+    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(); break;
+    case Qt::Key_Tab: GoOnByTab(1); break;
+    case Qt::Key_Backtab: GoOnByTab(-1); break;
     case Qt::Key_Up:
     case Qt::Key_Down:
     case Qt::Key_PageUp:

@@ -56,7 +56,11 @@ private:
     bool ClickButton();
     bool GoToNextCell(int step);
     bool IsInEmptyRow() const;
-    bool GoToNextRow(int step);
+    bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
+    int GetFirstColumn() const;
+    bool GoOnByTab(int step);
+    bool GoOnByEnter();
+    bool GoToNextRow(int step, int column);
     void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column, int newRowColumn);
     bool BeginRowBehindLast();
@@ -83,6 +87,11 @@ private:
     /// A single click has opened the editor, and nobody has touched it since.
     bool FIsAsClicked = false;
     bool FBeginningEdit = false;
-    /// Where Tab or Enter has led last.
-    int FColumnAfterTab = -1;
+    /// Where Tab or Enter has led last within a row.
+    struct {
+        QModelIndex Cell;
+        int FirstColumn = 0;
+    } FReached;
+    /// The new row was typed with Tab, or has been refused as a whole.
+    bool FEnterEndsRow = false;
 };

@@ -46,7 +46,7 @@ TEST(GridEditing, WritesCellsOfEveryType)
     TShownGrid grid(table);
     for (const char* text : {"9007199254740993", "0.1", "12.5", "it's", "2024-02-29"}) {
         grid.Type(text);
-        grid.Press(Qt::Key_Return);
+        grid.Press(Qt::Key_Tab);
     }
     grid.Press(Qt::Key_Space);
     grid.Press(Qt::Key_Tab);
@@ -63,7 +63,7 @@ TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
     TShownGrid grid(table);
     for (const char* text : {"2020-01-03 10:30:00", "1.23457", "x"}) {
         grid.Type(text);
-        grid.Press(Qt::Key_Return);
+        grid.Press(Qt::Key_Tab);
     }
     EXPECT_THAT(db.Shell("select d, m from t"), ElementsAre("2020-01-03 10:30:00|1.23457"));
 }
@@ -270,6 +270,31 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
     }
 }
 
+TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
+{
+    const std::tuple<const char*, int, const char*, QStringList> cases[] = {
+        {"down a column", 1, "4↵5↵6↵tack↵7↵", {"nail|4|", "bolt|5|", "hook|6|", "tack|7|"}},
+        {"below the cell where Tab set out", 0, "nut⇥4↵ring⇥5↵", {"nut|4|", "ring|5|", "hook|3|"}},
+        {"behind a record that is over before its last column", 0, "↓↓↓nut⇥4↵ring⇥5↵",
+         {"nail|1|", "bolt|2|", "hook|3|", "nut|4|", "ring|5|"}},
+        {"behind a record that was refused as a whole", 0, "↓↓↓nail↵4↵new↵←←nut↵ring↵5↵",
+         {"nail|1|", "bolt|2|", "hook|3|", "nut|4|new", "ring|5|"}},
+    };
+    for (const auto& [where, column, keys, rows] : cases) {
+        SCOPED_TRACE(where);
+        TTestDatabase db("create table t(name text unique, price int, note text);"
+                         "insert into t(name, price) values ('nail', 1), ('bolt', 2), ('hook', 3)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const THandledFailures failures;
+        grid.Click(0, column);
+        TypeKeys(grid, keys);
+        table.CheckBrowseMode();
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+        EXPECT_EQ(failures.Messages().size(), QString(keys).count(u'←') / 2);
+    }
+}
+
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
 {
     TTestDatabase db("create table t(phone text); insert into t values ('old')");
@@ -282,7 +307,7 @@ TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
     EXPECT_THAT(failures.Messages(),
                 ElementsAre("This is the row's number. Type in another column, or press F2 to change it."));
     grid.Press(Qt::Key_Return);
-    TypeKeys(grid, "5↵702↵");
+    TypeKeys(grid, "5⇥702↵");
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("5|702"));
 }
