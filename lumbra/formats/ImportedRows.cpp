@@ -57,12 +57,10 @@ TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, 
     LoadTextIntoMemDataSet(FDataSet, stream, format, TFieldTyping::Text);
 }
 
-void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
+TImportedRows::TFieldPairs TImportedRows::PairFields(TDataSet& target, const QStringList& sourceFields,
+                                                     const QStringList& destFields)
 {
     Assert(sourceFields.size() == destFields.size(), "Source and destination fields do not pair");
-    if (sourceFields.isEmpty() || GetRowCount() == 0)
-        return;
-    target.CheckBrowseMode();
     TFieldPairs pairs;
     for (qsizetype index = 0; index < sourceFields.size(); ++index) {
         const TField& source = FDataSet.FieldByName(sourceFields[index]);
@@ -70,6 +68,34 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
         if (!dest.GetReadOnly() && dest.GetFieldKind() == fkData)
             pairs.append(PairWith(source, dest));
     }
+    return pairs;
+}
+
+TImportedRows::TLostZeros TImportedRows::FindLostZeros(TDataSet& target, const QStringList& sourceFields,
+                                                       const QStringList& destFields)
+{
+    TFieldPairs pairs = PairFields(target, sourceFields, destFields);
+    pairs.removeIf([](const TFieldPair& pair) {
+        return !TextFieldTypes.Contains(pair.Source->GetDataType()) || !DropsZeros(*pair.Dest);
+    });
+    TLostZeros lost;
+    for (qint64 row = 0; row < GetRowCount() && !pairs.isEmpty(); ++row) {
+        const TDLRecData& record = ReadRow(row);
+        for (const TFieldPair& pair : std::as_const(pairs)) {
+            const QVariant value = pair.Source->ValueIn(record);
+            if (HasLeadingZeros(value) && lost.Count++ == 0)
+                lost.First = pair.Dest->GetFieldName() + ": " + value.toString().trimmed();
+        }
+    }
+    return lost;
+}
+
+void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
+{
+    if (sourceFields.isEmpty() || GetRowCount() == 0)
+        return;
+    target.CheckBrowseMode();
+    const TFieldPairs pairs = PairFields(target, sourceFields, destFields);
     if (pairs.isEmpty())
         return;
     const TControlsDisabled disabled(target);
@@ -87,7 +113,9 @@ TImportedRows::TFieldPair TImportedRows::PairWith(const TField& source, TField& 
 void TImportedRows::WriteCell(TField& dest)
 {
     Assert(IsCopiedCell(), "There is more than one value");
-    Fill(0, {PairWith(FDataSet.GetFields()[0], dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
+    const TField& source = FDataSet.GetFields()[0];
+    CheckZeros(dest, source.ValueIn(ReadRow(0)));
+    Fill(0, {PairWith(source, dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
 }
 
 void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs)
@@ -139,11 +167,17 @@ void TImportedRows::InsertIntoOther(TDataSet& target, const TFieldPairs& pairs)
     }
 }
 
+const TDLRecData& TImportedRows::ReadRow(qint64 row)
+{
+    if (!FJSON)
+        return *FDataSet.GetStoredRecord(row);
+    FJSON->Read(row, *FRecord, FStoredValues);
+    return *FRecord;
+}
+
 void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement)
 {
-    if (FJSON)
-        FJSON->Read(row, *FRecord, FStoredValues);
-    const TDLRecData& record = FJSON ? *FRecord : *FDataSet.GetStoredRecord(row);
+    const TDLRecData& record = ReadRow(row);
     for (const TFieldPair& pair : pairs) {
         const QVariant value = pair.Source->ValueIn(record);
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));

@@ -30,8 +30,15 @@ public:
     bool HasNames() const { return FHasNames; }
     /// One value that was copied in a grid.
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
-    /// Writes that value into a field of the record that is being edited.
+    /// Writes that value into a field of the record that is being edited. Raises where that would cost it its zeros.
     void WriteCell(TField& dest);
+    struct TLostZeros {
+        qint64 Count = 0;
+        /// As "phone: 0601234567".
+        QString First;
+    };
+    /// The values from which InsertInto would take the zeros in front.
+    TLostZeros FindLostZeros(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
     /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
     void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
 
@@ -48,8 +55,11 @@ private:
     using TFieldPairs = QList<TFieldPair>;
 
     TFieldPair PairWith(const TField& source, TField& dest) const;
+    /// Without the destination fields that cannot be written.
+    TFieldPairs PairFields(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
+    const TDLRecData& ReadRow(qint64 row);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
     TFormatSettings SettingsOf(const QString& text) const;
     void ConvertValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,

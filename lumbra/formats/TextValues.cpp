@@ -2,6 +2,7 @@
 
 #include "lumbra/core/SQLLiterals.h"
 #include "lumbra/core/dataset/DateTimeFields.h"
+#include "lumbra/sqlite/TypeMapping.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
@@ -134,8 +135,38 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     return VarIsNull(number) ? text : number;
 }
 
+bool DropsZeros(const TField& field)
+{
+    // What these refuse, or hold in a form of their own, is no number.
+    constexpr TFieldTypes OtherForms = DateTimeFieldTypes + BinaryFieldTypes + TFieldTypes{ftGuid};
+    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    if (!rows || OtherForms.Contains(field.GetDataType()))
+        return false;
+    const QString type = rows->GetDeclaredType(field);
+    // ANY is a type of STRICT tables, which keep each value in it as it is.
+    return !SameText(type, "ANY") && StorageOfNumericText(type) != TStorageClass::Text;
+}
+
+bool HasLeadingZeros(const QVariant& value)
+{
+    static const QRegularExpression digits(R"(^\s*0\d{2,}\s*$)");
+    return VarType(value) == TVarType::String && digits.match(value.toString()).hasMatch();
+}
+
+void CheckZeros(const TField& field, const QVariant& value)
+{
+    static const QRegularExpression zeros("^0+(?=\\d)");
+    if (!HasLeadingZeros(value) || !DropsZeros(field))
+        return;
+    const QString text = value.toString().trimmed();
+    throw EDatabaseError(
+        Localize("%s would be stored as %s. To keep the zeros, give the column the type TEXT under Design.", text,
+                 QString(text).remove(zeros)));
+}
+
 void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)
 {
+    CheckZeros(field, text);
     static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})\.(\d{3})\s*$)");
     const bool isPointKnown = settings.DecimalSeparator == u'.' || settings.ThousandSeparator == u'.';
     if (isPointKnown || !(field.IsNumber() || IsNumber(former)))

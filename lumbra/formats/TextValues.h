@@ -18,8 +18,17 @@ QVariant ReadNumber(QStringView text, const TFormatSettings& settings);
 /// replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
 
-/// Raises for a typed 12.500 where the user's language has no "." in numbers: many people there write 12500 so, and a
-/// thousandth of the amount would be stored unnoticed. In a pasted list the other values show what is meant.
+/// Whether a text in that column becomes a number, and so a phone number, a postcode or an article's number loses the
+/// zeros in front.
+bool DropsZeros(const TField& field);
+/// For a stored value: a text of three digits or more, the first of them 0. Nobody writes a quantity so.
+bool HasLeadingZeros(const QVariant& value);
+/// Raises where the column would drop the zeros of the value.
+void CheckZeros(const TField& field, const QVariant& value);
+
+/// Raises where CheckZeros does, and for a typed 12.500 where the user's language has no "." in numbers: many people
+/// there write 12500 so, and a thousandth of the amount would be stored unnoticed. In a pasted list the other values
+/// show what is meant.
 void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings,
                       const QVariant& former);
 

@@ -1,5 +1,6 @@
 #include "lumbra/sqlite/TypeMapping.h"
 
+#include "lumbra/sqlite/Storage.h"
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
@@ -31,6 +32,17 @@ constexpr std::pair<const char*, const char*> Affinities[] = {
     {"INT", "INT"},   {"CHAR", "TEXT"},  {"TEXT", "TEXT"},  {"CLOB", "TEXT"},
     {"BLOB", "BLOB"}, {"REAL", "FLOAT"}, {"FLOA", "FLOAT"}, {"DOUB", "FLOAT"},
 };
+
+/// Empty for a type that stands for any number.
+QString AffinityOf(const QString& declaredType)
+{
+    const QString name = UpperCase(declaredType);
+    for (const auto& [part, entry] : Affinities) {
+        if (name.contains(QLatin1String(part)))
+            return entry;
+    }
+    return {};
+}
 
 /// Empty for a text that is no size; no text at all is 0.
 std::optional<int> ReadSize(const QString& text)
@@ -137,12 +149,8 @@ const TDLTypeMapping* TDLTypeMappings::FindBestMatch(const QString& typeName) co
 {
     if (const TDLTypeMapping* exact = FindDeclaredType(typeName))
         return exact;
-    const QString name = UpperCase(typeName);
-    for (const auto& [part, entry] : Affinities) {
-        if (name.contains(QLatin1String(part)))
-            return FindDeclaredType(entry);
-    }
-    return FindDeclaredType("TEXT");
+    const QString affinity = AffinityOf(typeName);
+    return FindDeclaredType(affinity.isEmpty() ? "TEXT" : affinity);
 }
 
 TMappedType TDLTypeMappings::SQLStrToDataType(const QString& declaredType) const
@@ -183,6 +191,14 @@ const TDLTypeMappings& DefaultTypeMappings()
         return mappings;
     }();
     return defaults;
+}
+
+TStorageClass StorageOfNumericText(const QString& declaredType)
+{
+    const QString affinity = AffinityOf(declaredType);
+    if (declaredType.isEmpty() || affinity == u"TEXT" || affinity == u"BLOB")
+        return TStorageClass::Text;
+    return affinity == u"FLOAT" ? TStorageClass::Float : TStorageClass::Integer;
 }
 
 QString FieldTypeToName(TFieldType dataType)

@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+enum class TStorageClass : quint8;
+
 struct TDLTypeMapping {
     QString DeclaredType;
     TFieldType DataType = ftUnknown;
@@ -62,6 +64,10 @@ private:
 /// Replaces the table's entries by the built-in ones.
 void AddDefaultTypeMappings(TDLTypeMappings& mappings);
 const TDLTypeMappings& DefaultTypeMappings();
+
+/// What SQLite stores for a text that reads like a whole number, in a column of that type: Integer or Float, and so 412
+/// for 00412, or Text where it keeps the text.
+TStorageClass StorageOfNumericText(const QString& declaredType);
 
 /// "Largeint" for ftLargeint.
 QString FieldTypeToName(TFieldType dataType);

@@ -41,10 +41,12 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
                 // A blob that would have to be fetched has no say in what replaces it.
                 const QVariant former = rows->HasFullData(*field) ? rows->GetActualValue(*field) : QVariant();
                 CheckTypedNumber(*field, text, TFormatSettings::OfUser(), former);
-                if (literal)
+                if (literal) {
+                    CheckZeros(*field, *literal);
                     rows->SetActualValue(*field, *literal);
-                else
+                } else {
                     AssignText(*field, text, TFormatSettings::OfUser(), former);
+                }
             }
             rows->Post();
         }

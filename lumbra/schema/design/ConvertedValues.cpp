@@ -3,18 +3,9 @@
 #include "lumbra/schema/design/Dependants.h"
 #include "lumbra/schema/items/SQLiteObjects.h"
 #include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/Storage.h"
+#include "lumbra/sqlite/TypeMapping.h"
 #include "platform/rtl/Format.h"
-
-namespace {
-
-/// What the type makes of a number in a text: "integer", "real", "text" or "blob".
-QString ConversionBy(TDLSQLiteDatabase& database, const TBaseFieldInfo& column)
-{
-    const QString type = column.GetFullSQLType();
-    return type.isEmpty() ? "blob" : database.GetStringValue("select typeof(cast('1' as " + QuoteName(type) + "))");
-}
-
-} // namespace
 
 QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
                                 const TSQLiteTableInfo& design)
@@ -26,8 +17,8 @@ QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableI
             design.GetFields()->FindFirst([&](const TBaseFieldInfo* field) { return field->StoredName == name; });
         if (!designed || designed->GetFullSQLType() == stored->GetFullSQLType())
             continue;
-        const QString type = ConversionBy(database, *designed);
-        if ((type != "integer" && type != "real") || type == ConversionBy(database, *stored))
+        const TStorageClass storage = StorageOfNumericText(designed->GetFullSQLType());
+        if (storage == TStorageClass::Text || storage == StorageOfNumericText(stored->GetFullSQLType()))
             continue;
         // Compared with a number, a text counts as one exactly where it would be stored as one. The column's own
         // collation may be unknown here.
@@ -35,7 +26,7 @@ QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableI
             "select old || ' → ' || new from (select old, cast(old as numeric) as number, cast(old as %s) as new "
             "from (select %s collate binary as old from %s)) "
             "where old = number and (cast(old as text) <> cast(number as text) or new <> number) limit 1",
-            type == "real" ? "real" : "numeric", QuoteName(name), QuoteName(source.Stored->Name));
+            storage == TStorageClass::Float ? "real" : "numeric", QuoteName(name), QuoteName(source.Stored->Name));
         // A table that has been changed meanwhile is refused by the change itself.
         Objection([&] {
             for (const QString& example : database.GetValues(query))

@@ -107,6 +107,15 @@ std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows,
     return answer == mrYes ? std::move(all) : std::move(rows);
 }
 
+void ConfirmLostZeros(const TImportedRows::TLostZeros& lost)
+{
+    if (lost.Count > 0 &&
+        !ConfirmLoss(Localize("Values that would lose the zeros in front: %d, for example", lost.Count) + u'\n' +
+                     lost.First + "\n\n" +
+                     Localize("To keep the zeros, give the column the type TEXT under Design. Paste without them?")))
+        throw EAbort();
+}
+
 } // namespace
 
 void TZentDBGrid::CopySelection(const QString& privateFormat)
@@ -159,6 +168,8 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
         sourceFields.removeIf([&](const QString& name) { return !target->FindField(name); });
         destFields = sourceFields;
     }
+    if (target)
+        ConfirmLostZeros(rows->FindLostZeros(*target, sourceFields, destFields));
     if (!target)
         return;
     const TWaitCursor waitCursor;

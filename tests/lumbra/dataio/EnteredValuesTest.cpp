@@ -24,7 +24,7 @@ const TEntry Entries[] = {
     {"-1", "-1", "-1.0", "1", "-", "-", "-"},
     {" 12 ", "12", "12.0", "12", "-", "-", "-"},
     {"+7", "7", "7.0", "7", "-", "-", "-"},
-    {"007", "7", "7.0", "7", "-", "-", "-"},
+    {"07", "7", "7.0", "7", "-", "-", "-"},
     {"1.10", "1.1", "1.1", "1.1", "-", "-", "-"},
     {"-0.25", "-0.25", "-0.25", "-0.25", "-", "-", "-"},
     {"1e3", "1000", "1000.0", "1000", "-", "-", "-"},
@@ -136,7 +136,7 @@ public:
     }
 
     TTestDatabase Database{"create table t(id integer primary key, plain, text text, integer integer, real real, "
-                           "boolean boolean, datetime datetime, date date, time time)"};
+                           "boolean boolean, datetime datetime, date date, time time, phone phone)"};
     TOpenTable Table{Database, "t"};
     TShownGrid Grid{Table};
 
@@ -180,6 +180,28 @@ TEST(EnteredValues, AreTheSameWhicheverWayTheyComeIn)
             }
         }
     }
+}
+
+TEST(EnteredValues, LoseTheirZerosOnlyAfterAQuestion)
+{
+    // SQLite makes numbers in a column of any type that it doesn't know.
+    for (const char* column : {"integer", "real", "phone"}) {
+        TUser user(column);
+        for (const char* text : {"0601234567", "00412", " 007 "}) {
+            for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells})
+                EXPECT_EQ(user.Enter(way, text), "-") << column << ": " << text;
+            EXPECT_EQ(user.Enter(&TUser::SetCells, QuotedStr(text)), "-") << column << ": " << text;
+            for (const TUser::TWay way : {&TUser::Paste, &TUser::CopyFromATextColumn}) {
+                const TDialogDriver answers({Pressing(Qt::Key_Return), Pressing("Yes")});
+                EXPECT_EQ(user.Enter(way, text), "-") << column << ": " << text;
+                EXPECT_EQ(user.Enter(way, text).toDouble(), QString(text).toDouble()) << column << ": " << text;
+                EXPECT_TRUE(answers.Texts().value(0).contains(column + (": " + QString(text).trimmed())));
+            }
+        }
+        EXPECT_EQ(user.Enter(&TUser::TypeIntoTheCell, "05").toDouble(), 5) << column;
+    }
+    for (const char* column : {"plain", "text"})
+        EXPECT_EQ(TUser(column).Enter(&TUser::Paste, "00412"), "'00412'");
 }
 
 TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
