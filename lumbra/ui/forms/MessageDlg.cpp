@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
+#include <QKeyEvent>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -129,12 +130,19 @@ void TMessageForm::DoShow()
 }
 
 /// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
-/// the cursor was left. After Delete in a cell a phone number would even delete its record.
+/// the cursor was left. After Delete in a cell a phone number would even delete its record. Only such keys count as
+/// text: Alt or Tab is pressed right before the key that answers.
 bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
 {
     constexpr int TypingPause = 400;
-    const bool isKey = watched == windowHandle() && event->type() == QEvent::KeyPress;
-    return (isKey && FSinceLastKey.restart() < TypingPause) || TDialogForm::eventFilter(watched, event);
+    if (watched != windowHandle() || event->type() != QEvent::KeyPress)
+        return TDialogForm::eventFilter(watched, event);
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const bool isTyping = FSinceLastKey.elapsed() < TypingPause;
+    const bool isText = !key.text().isEmpty() && (key.text().front().isPrint() || key.text() == u"\r");
+    if (isText)
+        FSinceLastKey.start();
+    return isTyping || TDialogForm::eventFilter(watched, event);
 }
 
 QWidget* TMessageForm::CreateMessageArea(const QString& message)

@@ -41,9 +41,10 @@ TEST(MessageDlg, RunningTextAnswersNothing)
             QTest::keyClick(box.windowHandle(), key);
         EXPECT_TRUE(box.isVisible());
         QTest::qWait(500);
-        QTest::keyClick(box.windowHandle(), Qt::Key_Return);
+        for (const Qt::Key key : {Qt::Key_Alt, Qt::Key_Tab, Qt::Key_Return})
+            QTest::keyClick(box.windowHandle(), key);
     }});
-    EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrYes);
+    EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrNo);
 }
 
 TEST(MessageDlg, ControlCCopiesTheWholeBox)
