@@ -131,7 +131,7 @@ void TMessageForm::DoShow()
 
 /// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
 /// the cursor was left. After Delete in a cell a phone number would even delete its record. Only such keys count as
-/// text: Alt or Tab is pressed right before the key that answers.
+/// text: a Tab or an arrow is pressed right before the Enter that answers.
 bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
 {
     constexpr int TypingPause = 400;

@@ -41,7 +41,7 @@ TEST(MessageDlg, RunningTextAnswersNothing)
             QTest::keyClick(box.windowHandle(), key);
         EXPECT_TRUE(box.isVisible());
         QTest::qWait(500);
-        for (const Qt::Key key : {Qt::Key_Alt, Qt::Key_Tab, Qt::Key_Return})
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return})
             QTest::keyClick(box.windowHandle(), key);
     }});
     EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrNo);
