@@ -53,6 +53,7 @@ void TDLDataSet::ReleaseStore()
 {
     FRecs.reset();
     FAccepted.reset();
+    FKeptRecords.clear();
     FFilterFields.clear();
     FKeyFields.reset();
     FPostedKey.reset();
@@ -204,7 +205,7 @@ bool TDLDataSet::GetRecord(TRecordBuffer& buffer, qint64 index)
     auto& record = static_cast<TDLRecData&>(buffer);
     if (!ReadAccepted(record, index))
         return false;
-    if (!FAccepted || FilterRecord(record))
+    if (!FAccepted || IsOnShow(record))
         return true;
     // The rows have changed under the list: a window came back from the database in another order.
     ApplyFilter();
@@ -251,7 +252,7 @@ std::optional<qint64> TDLDataSet::FindBookmark(const TBookmark& bookmark)
     if (FAccepted) {
         const std::unique_ptr<TDLRecData> record = CreateRecData();
         record->Assign(*stored);
-        if (!FilterRecord(*record))
+        if (!IsOnShow(*record))
             return std::nullopt;
     }
     const std::optional<qint64> index = ToIndex(*position);
@@ -350,7 +351,11 @@ qint64 TDLDataSet::InternalPost()
 
     // The database has the row now, so nothing below may make the post fail.
     TDLRecData& record = *GetActiveRecData();
-    const bool accepted = position && (!FAccepted || GuardOr(false, [&] { return FilterRecord(record); }));
+    const bool passes = position && (!FAccepted || GuardOr(false, [&] { return IsOnShow(record); }));
+    const bool isKept = position && !passes && !keyFields.isEmpty() && KeepRejectedRecord();
+    if (isKept)
+        FKeptRecords.push_back(TRecordKey::Of(record, keyFields));
+    const bool accepted = passes || isKept;
     FPostedKey.reset();
     if (accepted && !keyFields.isEmpty() && (!inserts || LocatesInsertedRecord()))
         FPostedKey = TRecordKey::Of(record, keyFields);

@@ -162,6 +162,8 @@ protected:
     virtual void EraseRecord(qint64 /*position*/) {}
     /// Whether the cursor may go looking for an inserted record by its key; not worth it in bulk inserts.
     virtual bool LocatesInsertedRecord() const { return true; }
+    /// Whether a record that no longer passes the filter stays on show until that is applied again.
+    virtual bool KeepRejectedRecord() { return false; }
 
     /// Reads all rows anew, with controls disabled, for Refresh and for another filter: closes and opens.
     virtual void Reload();
@@ -203,6 +205,7 @@ private:
     void ChangeFilter(QString filter, bool filtered, TFilterOptions options);
     QList<TField*> GetFieldsOfFilter() const;
     bool FilterRecord(TDLRecData& record);
+    bool IsOnShow(TDLRecData& record);
     QVariant GetFilterIdentifierValue(const QString& identifier);
     qint64 ToPosition(qint64 index) const;
     qint64 CountAcceptedBefore(qint64 position) const;
@@ -224,6 +227,8 @@ private:
     std::unique_ptr<TDLExpr> FExpr;
     /// The ascending positions of the rows that pass the filter; none when the dataset does not filter itself.
     std::optional<std::vector<qint64>> FAccepted;
+    /// Others that stay among them.
+    std::vector<TRecordKey> FKeptRecords;
     /// Reading a row has shown the list to be out of date.
     bool FListRenewed = false;
     QHash<QString, TField*> FFilterFields;

@@ -97,6 +97,7 @@ void TDLDataSet::ChangeFilter(QString filter, bool filtered, TFilterOptions opti
 
 void TDLDataSet::ApplyFilter()
 {
+    FKeptRecords.clear();
     FEvaluatesFilter = FFiltered && !FFilter.isEmpty() && !GetServerFilter();
     if (!FEvaluatesFilter && !(FFiltered && OnFilterRecord)) {
         FAccepted.reset();
@@ -146,6 +147,12 @@ bool TDLDataSet::FilterRecord(TDLRecData& record)
     if (OnFilterRecord)
         OnFilterRecord(this, accept);
     return accept;
+}
+
+bool TDLDataSet::IsOnShow(TDLRecData& record)
+{
+    return FilterRecord(record) ||
+           std::ranges::any_of(FKeptRecords, [&](const TRecordKey& key) { return key.Matches(record); });
 }
 
 qint64 TDLDataSet::GetFilteredCount() const

@@ -173,6 +173,7 @@ protected:
     std::optional<qint64> WriteRecord(qint64 position) override;
     void EraseRecord(qint64 position) override;
     bool LocatesInsertedRecord() const override { return FRefreshAfterInsert; }
+    bool KeepRejectedRecord() override;
 
 private:
     using TRecords = std::vector<std::unique_ptr<TDLSQLiteRecData>>;
@@ -233,6 +234,7 @@ private:
     // Writing: SQLDataSetWriting.cpp
     std::optional<qint64> InsertRecord(qint64 position);
     void DropOutdatedRows();
+    std::optional<QVariantList> KeepRow(const QVariantList& key);
     std::optional<qint64> UpdateStoredRecord(qint64 position);
     std::optional<qint64> PlaceRecord(qint64 position, const std::optional<QVariantList>& key,
                                       const QVariantList& formerKey);

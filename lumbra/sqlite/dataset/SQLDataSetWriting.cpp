@@ -132,8 +132,26 @@ std::optional<qint64> TDLSQLDataSet::InsertRecord(qint64 position)
         const QVariantList key = KeyOf(*this).Values;
         const bool surelyThere =
             !FRefreshAfterInsert && GetKeyedQuery()->Condition.isEmpty() && !FTableShape.WithoutRowID;
-        return PlaceRecord(position, surelyThere ? key : FindStoredKey(key), {});
+        std::optional<QVariantList> storedKey = surelyThere ? key : FindStoredKey(key);
+        if (!storedKey && KeepRejectedRecord())
+            storedKey = KeepRow(key);
+        return PlaceRecord(position, storedKey, {});
     });
+}
+
+/// Without it the next rows would move up, under the mouse of a user who ticks one after the other, and under the keys
+/// of one who has stored the row half-way and types on.
+bool TDLSQLDataSet::KeepRejectedRecord()
+{
+    const bool keeps = !FInSavepoint && (GetState() != dsInsert || FRefreshAfterInsert);
+    FHasMisplacedRows |= keeps;
+    return keeps;
+}
+
+/// The key as it is stored, or none if there is no such row.
+std::optional<QVariantList> TDLSQLDataSet::KeepRow(const QVariantList& key)
+{
+    return FKeyedRows ? FKeyedRows->KeepRow(key) : FSortedRows->KeepRow(key);
 }
 
 std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
@@ -166,18 +184,14 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
         const std::optional<QVariantList> storedKey = mayHaveMoved ? FindStoredKey(key.Values) : formerKey;
         if (FSortedRows)
             FSortedRows->RowEdited(formerKey);
-        if (storedKey || FInSavepoint) {
+        if (storedKey || !KeepRejectedRecord()) {
             NoteOwnChange(*change);
             return PlaceRecord(position, storedKey, formerKey);
         }
-        // Without it the next rows would move up, under the mouse of a user who ticks one after the other. So it stays
-        // on show until the rows are loaded anew, for which the change counts as somebody else's.
-        FHasMisplacedRows = true;
-        if (!FKeyedRows)
-            return position;
-        if (IsWholeChange(*change))
+        // So that the rows are loaded anew, the change counts as somebody else's.
+        if (FKeyedRows && IsWholeChange(*change))
             FKeyedRows->AcceptOwnChange();
-        return PlaceRecord(position, FKeyedRows->KeepRow(key.Values), formerKey);
+        return PlaceRecord(position, KeepRow(key.Values), formerKey);
     });
 }
 

@@ -64,6 +64,7 @@ bool TSortedRows::Reach(qint64 end)
 {
     if (FUpToDate && (FComplete || end <= FKeys->GetCount()))
         return true;
+    FTable.DropKeptRows();
     const bool wantsAll = end > AllKeys / Growth || NeedsSorter();
     return Sort(wantsAll ? AllKeys : std::max(FirstKeys, Growth * end));
 }
@@ -192,6 +193,7 @@ void TSortedRows::RowEdited(const QVariantList& key)
 
 void TSortedRows::PlaceChangedRows()
 {
+    FTable.DropKeptRows();
     const bool canPlace = std::exchange(FUpToDate, false) && FComplete && FChanged.size() <= MostPlacedRows;
     if (!canPlace)
         return;

@@ -52,6 +52,8 @@ public:
     void RowEdited(const QVariantList& key);
     void RowAdded(const QVariantList& key, qint64 position);
     void RowRemoved(const QVariantList& key, qint64 position);
+    /// As TKeyedRows does, until the rows are sorted again or the changed ones placed.
+    std::optional<QVariantList> KeepRow(const QVariantList& key) { return FTable.KeepRow(key); }
     /// Finds the true places of the rows that were added or edited; of a few without sorting the others.
     void PlaceChangedRows();
     /// The last statement changed one row and nothing else.

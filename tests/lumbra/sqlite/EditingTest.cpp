@@ -148,6 +148,46 @@ TEST(Editing, ARowThatLeavesTheFilterKeepsItsPlaceUntilTheRowsAreLoadedAnew)
     }
 }
 
+TEST(Editing, WhoeverStoresARowThatTheFilterRejectsTypesOnInIt)
+{
+    // The filter of the query is none that SQLite could run with it.
+    for (const char* source : {"", "order by name", "select * from t order by id"}) {
+        SCOPED_TRACE(source);
+        TTestDatabase db("create table t(id integer primary key, name text, n);"
+                         "insert into t(name) values ('nail'), ('needle'), ('nut')");
+        const bool isQuery = QString(source).startsWith("select");
+        const std::unique_ptr<TDLSQLDataSet> rows =
+            isQuery ? std::unique_ptr<TDLSQLDataSet>(std::make_unique<TOpenQuery>(db, source))
+                    : std::make_unique<TOpenTable>(db, "t");
+        rows->SetFilter("name like 'n%'");
+        rows->SetFiltered(true);
+        if (!isQuery)
+            rows->SetOrderClause(source);
+
+        const auto typeOn = [&] {
+            rows->Post();
+            EditRow(*rows, {{"n", 1}});
+            EditRow(*rows, {{"n", 2}});
+        };
+        rows->Append();
+        rows->FieldByName("name").SetAsString("bolt");
+        typeOn();
+        rows->First();
+        EXPECT_THAT(Column(*rows, "name"), ElementsAre("nail", "needle", "nut"));
+        rows->First();
+        rows->Insert();
+        rows->FieldByName("name").SetAsString("axe");
+        typeOn();
+        ASSERT_TRUE(rows->Locate("id", 2));
+        rows->Edit();
+        rows->FieldByName("name").SetAsString("pin");
+        typeOn();
+        EXPECT_THAT(db.Shell("select name, n from t"), ElementsAre("nail|", "pin|2", "nut|", "bolt|2", "axe|2"));
+        rows->First();
+        EXPECT_THAT(Column(*rows, "name"), ElementsAre("nail", "nut"));
+    }
+}
+
 TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
 {
     const QString refusal = "The record has been changed meanwhile, so nothing was written.";
@@ -471,4 +511,3 @@ TEST(Savepoint, KeepsAPendingEditAndOnRequestWhatWasDoneBeforeTheFailure)
         EXPECT_THAT(db.Shell("select count(*), max(name) from t"), ElementsAre(count + QString("|typed")));
     }
 }
-

@@ -164,10 +164,10 @@ private:
         FUpToDate = FUpToDate && FOrder == GetParam().OwnOrder && GetParam().Name != QByteArray("MixedKey");
     }
 
-    /// Behind a filter that SQLite runs, an edited row stays on show until the rows are loaded anew.
+    /// A row that was posted stays on show until the rows are loaded anew, but for those of a paste.
     void RowMayHaveLeft(const QString& uid)
     {
-        if (FTable.FiltersItself() || Expected("uid", 0, -1).contains(uid))
+        if (!FTable.GetRefreshAfterInsert() || Expected("uid", 0, -1).contains(uid))
             return;
         FUpToDate = false;
         if (Below(2))
@@ -261,6 +261,7 @@ private:
         Post(FTable, {{"uid", uid}, {"k", key}, {"s", text}, {"v", value}});
         FTwin.Run(Format("insert into t(uid, k, s, v) values (%d, %d, '%s', %d)", uid, key, text, value));
         RowMayHaveMoved();
+        RowMayHaveLeft(QString::number(uid));
     }
 
     /// Does something to a row on show, and the same to the twin. It may fail only for a row that has gone.
@@ -284,8 +285,14 @@ private:
     void TypeInGrid()
     {
         const QString value = QString::number(FRandom.bounded(3, 1'000'000));
-        WorkInGrid("update t set v = " + value, [&](int row) { return FGrid.Type(row, VColumn, value); });
+        QString uid;
+        WorkInGrid("update t set v = " + value, [&](int row) {
+            uid = FGrid.Cell(row, UidColumn);
+            return FGrid.Type(row, VColumn, value);
+        });
         RowMayHaveMoved();
+        if (!uid.isEmpty())
+            RowMayHaveLeft(uid);
     }
 
     void DeleteInGrid()

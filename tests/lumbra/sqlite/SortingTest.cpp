@@ -171,6 +171,8 @@ TEST(Filtering, TheRowOnShowIsWrittenThoughASearchHasMetTheDeletionsOfOthers)
         deletes ? table.Delete() : EditRow(table, {{"day", "2021-01-01"}});
         const QStringList left = db.Shell("select id from t where day = '2020-03-01' order by v");
         EXPECT_FALSE(left.contains(last));
+        // An edited row stays on show until then.
+        table.First();
         EXPECT_EQ(Page(table, 0, RowCount, "id"), left);
     }
 }
