@@ -43,8 +43,10 @@ void TDataSet::OpenCursor()
 {
     Assert(!FCursorOpen, "The dataset is already being opened");
     FCursorOpen = true;
-    if (!FRefreshing)
+    if (!FRefreshing) {
         ++FArrangement;
+        ChooseRow();
+    }
     FDefaultFields = GetFieldCount() == 0;
     try {
         InternalOpen();
@@ -110,6 +112,31 @@ void TDataSet::Refresh()
     }
     Resync();
     Fire(AfterRefresh);
+}
+
+void TDataSet::RefreshUnasked(const std::function<void()>& refresh)
+{
+    const bool hadRows = !IsEmpty();
+    const TBookmark current = GetBookmark();
+    const QString formerReason = FUnchosenReason;
+    {
+        const QScopedValueRollback unasked(FRefreshedUnasked, true);
+        refresh();
+    }
+    if (!GetActive() || IsEmpty())
+        return;
+    FUnchosenReason = formerReason;
+    if (!hadRows)
+        FUnchosenReason = Localize("The records have been changed meanwhile. Please select the one that you mean.");
+    else if (!current.isEmpty() && !IsAt(current))
+        FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
+                                   "Please select the one that you mean.");
+}
+
+void TDataSet::CheckRowIsChosen() const
+{
+    if (!IsEditing() && !FUnchosenReason.isEmpty())
+        throw EDatabaseError(FUnchosenReason);
 }
 
 void TDataSet::SetState(TDataSetState state)

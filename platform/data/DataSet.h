@@ -128,6 +128,15 @@ public:
     void CheckBrowseMode();
     /// Reads the rows anew from where they come from.
     void Refresh();
+    /// Runs a refresh that the user has not asked for, which may also open the dataset again. When the current record
+    /// is gone after it, nobody has chosen the one in its place, and what is typed next is not meant for that: see
+    /// CheckRowIsChosen.
+    void RefreshUnasked(const std::function<void()>& refresh);
+    bool IsRefreshedUnasked() const { return FRefreshedUnasked; }
+    /// Raises, as Edit does, until the next move or ChooseRow.
+    void CheckRowIsChosen() const;
+    /// The user means the current record.
+    void ChooseRow() { FUnchosenReason.clear(); }
     /// Another number once the rows are no longer those that the user saw, but for what a refresh brings: after an
     /// opening, an insert, a post, a deletion, another filter or another order.
     qint64 GetArrangement() const { return FArrangement; }
@@ -184,6 +193,8 @@ public:
 
     /// Empty when there is no current record, or it is being inserted.
     TBookmark GetBookmark() const;
+    /// Whether that record is the current one.
+    bool IsAt(const TBookmark& bookmark) const;
     /// Nothing for an empty bookmark; raises EBookmarkError when its record is gone.
     void GotoBookmark(const TBookmark& bookmark);
     /// Stays, and answers false, when the record is gone.
@@ -373,6 +384,9 @@ private:
 
     qint64 FArrangement = 0;
     bool FRefreshing = false;
+    bool FRefreshedUnasked = false;
+    /// Why the user cannot mean the current record; empty while he may.
+    QString FUnchosenReason;
     bool FRowsRenumbered = false;
     bool FCursorOpen = false;
     bool FDefaultFields = false;

@@ -71,6 +71,7 @@ void TDataSet::Edit()
         return;
     if (IsEmpty())
         return Insert();
+    CheckRowIsChosen();
     CheckBrowseMode();
     CheckCanModify();
     FireBefore(BeforeEdit);
@@ -148,6 +149,7 @@ void TDataSet::Post()
     FireBefore(BeforePost);
     qint64 index = 0;
     CheckOperation([this, &index] { index = InternalPost(); }, OnPostError);
+    ChooseRow();
     // The row is stored. Whoever took a failure from here on for that of the post would store it again.
     Guard([&] { ResumeBrowsing(index); });
     DoAfterPost();

@@ -54,6 +54,7 @@ void TDataSet::Resync(TResyncMode mode)
 void TDataSet::BeginScroll()
 {
     CheckBrowseMode();
+    ChooseRow();
     FireBefore(BeforeScroll);
 }
 
@@ -106,6 +107,7 @@ qint64 TDataSet::MoveBy(qint64 distance)
     const bool endsElsewhere = GetModified() || (FState == dsInsert && distance < 0);
     const std::optional<TRecordPage> way = endsElsewhere ? ReadWay(distance) : std::nullopt;
     CheckBrowseMode();
+    ChooseRow();
     if (distance == 0 || (distance > 0 ? FEof : FBof))
         return 0;
     FireBefore(BeforeScroll);
@@ -165,6 +167,12 @@ TBookmark TDataSet::GetBookmark() const
         return {};
     // An edit may be changing the very values that the bookmark is made of.
     return (FOldBuffer ? *FOldBuffer : *record).GetBookmark();
+}
+
+bool TDataSet::IsAt(const TBookmark& bookmark) const
+{
+    const TBookmark current = GetBookmark();
+    return !current.isEmpty() && CompareBookmarks(current, bookmark) == 0;
 }
 
 bool TDataSet::TryGotoBookmark(const TBookmark& bookmark)

@@ -134,10 +134,14 @@ void TRowsViewModel::CheckAutoRefresh()
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
     // After a rollback the rows on show are not merely old: they were never stored.
     const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
-    if (mayWait && ShouldRefreshInPlace(versions))
-        RunRefreshInPlace(versions);
-    else if (!mayWait || FPause.hasExpired())
-        FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
+    const auto refresh = [&] {
+        if (mayWait && ShouldRefreshInPlace(versions))
+            RunRefreshInPlace(versions);
+        else if (!mayWait || FPause.hasExpired())
+            FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
+    };
+    // The first loading is part of what the user has opened.
+    FHasRows ? FDataSet->RefreshUnasked(refresh) : refresh();
 }
 
 /// Whoever enters a list while another program writes all the time is not to be interrupted after each row.

@@ -202,13 +202,17 @@ void TDLSQLDataSet::RetryRefusedLoad()
     try {
         const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
         WhileReading([this] { FDatabase->LockForReading(GetSchema()); });
-        // The rows on show may be those of another order, or of the master's former row.
-        if (FReloadRefused)
-            Refresh();
-        else if (FRenumbered)
-            RefreshInPlace();
-        else
-            Resync();
+        const auto load = [this] {
+            // The rows on show may be those of another order, or of the master's former row.
+            if (FReloadRefused)
+                Refresh();
+            else if (FRenumbered)
+                RefreshInPlace();
+            else
+                Resync();
+        };
+        // A row that could not be read after its post is still the one that the user means.
+        IsEmpty() ? load() : RefreshUnasked(load);
     } catch (const ELoadRefused&) {
         FRetryTimer.start();
     }

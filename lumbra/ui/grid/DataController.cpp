@@ -38,6 +38,7 @@ TZentGridDBDataController::TZentGridDBDataController(TGridView& view)
     ConnectGuarded(&Model, &TDataSetTableModel::CurrentRowChanged, &Model,
                    [this](int row) { View.SetCurrentRow(row); });
     ConnectGuarded(&View, &TGridView::SelectionChanged, &Model, [this] { FSelection.SelectionChanged(); });
+    ConnectGuarded(&View, &TGridView::CurrentColumnChanged, &Model, [this] { ChooseRow(); });
     ConnectGuarded(&Model, &QAbstractItemModel::modelAboutToBeReset, &Model, [this] { View.SetCurrentRow(-1); });
 }
 
@@ -93,7 +94,11 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
-    case deDisabledStateChange: FDisabledStateChanged = true; return;
+    case deDisabledStateChange:
+        FDisabledStateChanged = true;
+        if (dataSet && dataSet->ControlsDisabled() && dataSet->IsRefreshedUnasked())
+            FPlace.Remember();
+        return;
     case deLayoutChange: DataSetChanged(); break;
     case deDataSetChange:
         if (FDisabledStateChanged)
@@ -103,6 +108,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     case deRecordChange: return OnRecordChanged();
     default: return;
     }
+    FPlace.Restore();
     if (!FMoving && event == deDataSetScroll)
         View.SetSelection({});
     else if (!FMoving)
@@ -168,10 +174,18 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
     OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 
+void TZentGridDBDataController::ChooseRow()
+{
+    if (TDataSet* dataSet = GetOpenDataSet())
+        dataSet->ChooseRow();
+}
+
 bool TZentGridDBDataController::GoToRow(int row)
 {
-    if (row == View.GetCurrentRow())
+    if (row == View.GetCurrentRow()) {
+        ChooseRow();
         return true;
+    }
     bool arrived = false;
     Move([&](TDataSet&) { arrived = Model.GoToRow(row); });
     // The record was found elsewhere than it showed, and so would the selected ones be.
@@ -236,6 +250,8 @@ QList<TShownRow> TZentGridDBDataController::GetShownSelection() const
         View.SetSelection({});
         throw EDatabaseError(Localize("Records have been changed meanwhile. Please select them again."));
     }
+    if (const TDataSet* dataSet = GetOpenDataSet(); dataSet && View.GetSelection().IsEmpty())
+        dataSet->CheckRowIsChosen();
     const QList<TShownRow> remembered = GetRememberedSelection();
     return remembered.isEmpty() ? GetShownRows(View.GetSelectionOrCurrent()) : remembered;
 }

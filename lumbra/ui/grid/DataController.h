@@ -2,6 +2,7 @@
 
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/grid/GridColumn.h"
+#include "lumbra/ui/grid/PlaceKeeper.h"
 #include "lumbra/ui/grid/SelectionKeeper.h"
 #include "platform/data/DataSetTableModel.h"
 #include "platform/ui/grid/GridView.h"
@@ -56,6 +57,8 @@ public:
     void First() override;
     void Last() override;
     void LeaveCell() override { OnUpdateData(); }
+    /// The user has chosen the current row, by whatever key or click.
+    void ChooseRow();
 
     /// As they are on show. Raises when a row cannot be read.
     QList<TShownRow> GetShownRows(const TGridSelection& selection) const;
@@ -79,6 +82,7 @@ private:
 
     std::unique_ptr<TLink> FLink;
     TSelectionKeeper FSelection{*this};
+    TPlaceKeeper FPlace{*this};
     int FNewRowColumn = 0;
     bool FDisabledStateChanged = false;
     bool FMoving = false;

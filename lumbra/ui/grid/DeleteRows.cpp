@@ -131,6 +131,7 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
 
 void PromptDeleteRecord(TDataSet& dataSet)
 {
+    dataSet.CheckRowIsChosen();
     const QPointer<TDataSet> alive(&dataSet);
     const bool isStored = dataSet.GetState() != dsInsert && !dataSet.IsEmpty();
     const QList<TShownRow> rows = isStored ? QList{RememberRow(dataSet, *dataSet.GetOldRecord())} : QList<TShownRow>();

@@ -62,7 +62,7 @@ bool TGridGestures::IsSecondClick(const QMouseEvent& event) const
 bool TGridGestures::GoToCell(TCell cell)
 {
     if (cell == CurrentCell())
-        return true;
+        return Cursor->GoToRow(cell.Row);
     Cursor->LeaveCell();
     if (!Cursor->GoToRow(cell.Row))
         return false;

@@ -1,0 +1,47 @@
+#include "lumbra/ui/grid/PlaceKeeper.h"
+
+#include "lumbra/ui/grid/DataController.h"
+
+#include <QScrollBar>
+
+void TPlaceKeeper::Remember()
+{
+    const TGridRange rows = FData.View.GetRowsOnShow();
+    FRows.clear();
+    for (int row = rows.First; row <= rows.Last; ++row)
+        FRows.append(FData.Model.GetBookmark(row));
+    FTopRow = rows.First;
+    FCurrent = FData.GetDataSet()->GetBookmark();
+    FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
+}
+
+/// None when all rows on show are gone, or cannot be looked for now.
+std::optional<int> TPlaceKeeper::FindTopRow() const
+{
+    TDataSet& dataSet = *FData.GetDataSet();
+    try {
+        for (int place = 0; place < FRows.size(); ++place) {
+            const std::optional<qint64> index = dataSet.IndexOf(FRows[place]);
+            // A new row that is still being typed stands before the stored one of the same index.
+            const bool isBehindNew = dataSet.GetState() == dsInsert && index >= dataSet.GetRecordIndex();
+            if (index)
+                return int(*index) + int{isBehindNew} - place;
+        }
+    } catch (const ELoadRefused&) {
+        return std::nullopt;
+    }
+    return std::nullopt;
+}
+
+void TPlaceKeeper::Restore()
+{
+    if (FRows.isEmpty())
+        return;
+    if (FData.GetOpenDataSet())
+        FData.View.verticalScrollBar()->setValue(FindTopRow().value_or(FTopRow));
+    FRows.clear();
+    // The row that has taken the place of one that is gone is not what the user looks at.
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    if (FShowsCurrent && dataSet && (FCurrent.isEmpty() || dataSet->IsAt(FCurrent)))
+        FData.View.ShowCurrentRow();
+}

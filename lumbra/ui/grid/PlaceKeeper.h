@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/data/RecordBuffer.h"
+
+#include <optional>
+
+class TZentGridDBDataController;
+
+/// Keeps the rows of a grid under the mouse while refreshes that nobody has asked for bring and take others: the first
+/// row on show that is still there stays where it is. The data controller owns it.
+class TPlaceKeeper {
+public:
+    explicit TPlaceKeeper(TZentGridDBDataController& data) : FData(data) {}
+
+    /// Before the rows change.
+    void Remember();
+    /// When the view has the new rows. Nothing unless the former ones were remembered.
+    void Restore();
+
+private:
+    std::optional<int> FindTopRow() const;
+
+    TZentGridDBDataController& FData;
+    /// Of the rows on show, from the top; none while nothing is remembered.
+    QList<TBookmark> FRows;
+    int FTopRow = 0;
+    TBookmark FCurrent;
+    bool FShowsCurrent = false;
+};

@@ -1,0 +1,130 @@
+// Work in the Data tab while another program writes to the same table.
+
+#include "tests/lumbra/views/DataTabFixture.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QScrollBar>
+
+namespace {
+
+struct SharedRows : TDataTabFixture {
+    QString Cell(int row, const QString& column) const
+    {
+        return Grid().GetView().model()->index(row, Column(column).Index).data().toString();
+    }
+
+    void GoTo(const QString& name, const QString& column) const
+    {
+        Rows().Locate("name", name);
+        Grid().GetView().SetCurrentColumn(Column(column).Index);
+        ProcessEvents();
+    }
+
+    static QString RefusalOf(const std::function<void()>& keys)
+    {
+        const THandledFailures failures;
+        keys();
+        ProcessEvents();
+        return failures.Messages().value(0);
+    }
+};
+
+constexpr auto People = "insert into t(name, note, done) values "
+                        "('Ann', 'a', 0), ('Bob', 'b', 0), ('Cem', 'c', 0), ('Dan', 'd', 0)";
+
+} // namespace
+
+TEST_F(SharedRows, NothingIsTypedIntoTheRowThatTookThePlaceOfTheSelectedOne)
+{
+    const char* tables[] = {
+        "create table t(id integer primary key, name text, note text, done boolean);",
+        "create table t(name text primary key, note text, done boolean);",
+        "create table t(name text primary key, note text, done boolean) without rowid;",
+    };
+    const std::pair<const char*, const char*> orders[] = {{"", ""}, {"order by note desc", ""}, {"", "[done] = 0"}};
+    for (const QString table : tables) {
+        for (const auto& [order, filter] : orders) {
+            SCOPED_TRACE(table + order + filter);
+            Open(table + People);
+            Rows().SetOrderClause(order);
+            Rows().SetFilter(filter);
+            Rows().SetFiltered(*filter != 0);
+            GoTo("Bob", "note");
+            RunShell(File, *filter ? "update t set done = 1 where name = 'Bob';" : "delete from t where name = 'Bob';");
+            ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() != "Bob"; }));
+            const QStringList stored = RunShell(File, "select * from t;");
+            EXPECT_TRUE(RefusalOf([this] { TypeKeys(Program.Form(), "x"); }).contains("is gone"));
+            EXPECT_EQ(Stored("select * from t"), stored);
+
+            // Who then chooses a cell means that.
+            TypeKeys(Program.Form(), "⇥");
+            Grid().GetView().SetCurrentColumn(Column("note").Index);
+            TypeKeys(Program.Form(), "new↵");
+            EXPECT_EQ(Stored("select count(*) from t where note = 'new'"), QStringList("1"));
+        }
+    }
+}
+
+TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
+{
+    TGridView* view = nullptr;
+    const std::tuple<const char*, const char*, std::function<void()>> cases[] = {
+        {"Backspace", "note", [&] { QTest::keyClick(view, Qt::Key_Backspace); }},
+        {"Delete", "note", [&] { QTest::keyClick(view, Qt::Key_Delete); }},
+        {"blank on a check box", "done", [&] { QTest::keyClick(view, Qt::Key_Space); }},
+        {"F2", "note",
+         [&] {
+             QTest::keyClick(view, Qt::Key_F2);
+             TypeKeys(Program.Form(), "x");
+         }},
+        {"paste", "note", [&] { Program.Trigger("acPasteRecords"); }},
+        {"composed word", "note",
+         [&] {
+             QInputMethodEvent unfinished("x", {});
+             QCoreApplication::sendEvent(view, &unfinished);
+             QInputMethodEvent word;
+             word.setCommitString("xy");
+             QCoreApplication::sendEvent(view, &word);
+         }},
+    };
+    QGuiApplication::clipboard()->setText("pasted");
+    for (const auto& [name, column, press] : cases) {
+        SCOPED_TRACE(name);
+        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+        GoTo("Bob", column);
+        view = &Grid().GetView();
+        RunShell(File, "update t set id = 20 where name = 'Bob';");
+        ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() == "Cem"; }));
+        const QStringList stored = RunShell(File, "select * from t;");
+        EXPECT_TRUE(RefusalOf(press).contains("is gone"));
+        EXPECT_EQ(Stored("select * from t"), stored);
+    }
+}
+
+TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
+{
+    for (const QString order : {"", "order by id desc"}) {
+        SCOPED_TRACE(order);
+        Open("create table t(id integer primary key, name text);"
+             "with recursive n(i) as (select 1001 union all select i + 1 from n where i < 1300) "
+             "insert into t select i, 'n' || i from n");
+        Rows().SetOrderClause(order);
+        ProcessEvents();
+        const TGridView& view = Grid().GetView();
+        view.verticalScrollBar()->setValue(150);
+        ProcessEvents();
+        const auto top = [&] { return Cell(view.GetTopRow(), "id"); };
+        const QString former = top();
+
+        // Two more before them, one of them at the top of the list, and the first one on show goes.
+        RunShell(File, "insert into t values (1, 'first'), (9000, 'last');");
+        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 302; }));
+        EXPECT_EQ(top(), former);
+        const QString next = Cell(view.GetTopRow() + 1, "id");
+        RunShell(File, "delete from t where id = " + former + ';');
+        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 301; }));
+        EXPECT_EQ(Cell(view.GetTopRow() + 1, "id"), next);
+    }
+}
