@@ -1,9 +1,11 @@
 #include "platform/rtl/Guard.h"
 
 #include "platform/rtl/MainThread.h"
+#include "platform/rtl/UntoldFailures.h"
 
 #include <QCoreApplication>
 
+#include <atomic>
 #include <cstdio>
 #include <mutex>
 
@@ -11,6 +13,7 @@ namespace {
 
 std::mutex HandlerLock;
 TExceptionHandler Handler;
+std::atomic<int> UntoldFailures = 0;
 
 void WriteToStandardError(const QString& message)
 {
@@ -62,8 +65,16 @@ void HandleException(std::exception_ptr failure) noexcept
     if (!failure)
         return;
     // Before and after the application's life nobody would empty the queue.
-    if (QCoreApplication::instance())
-        MainThread::Post([failure] { Deliver(failure); });
-    else
+    if (!QCoreApplication::instance())
+        return Deliver(failure);
+    ++UntoldFailures;
+    MainThread::Post([failure] {
+        --UntoldFailures;
         Deliver(failure);
+    });
+}
+
+bool IsFailureUntold()
+{
+    return UntoldFailures > 0;
 }

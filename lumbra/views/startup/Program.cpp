@@ -34,6 +34,7 @@
 #include "lumbra/views/window/MainViewFactory.h"
 #include "platform/system/Termination.h"
 #include "platform/ui/ComposedWords.h"
+#include "platform/ui/KeysBehindFailures.h"
 #include "platform/ui/LookAndFeel.h"
 #include "platform/ui/Modal.h"
 
@@ -105,6 +106,7 @@ void TLumbraProgram::StartRooms()
     StartDialogServices(FStartup);
     StartWaitCursor(FStartup);
     FStartup.Keep(std::make_unique<TComposedWords>());
+    FStartup.Keep(std::make_unique<TKeysBehindFailures>());
     StartObjectEditor(FStartup);
     StartOptions(FStartup);
     StartTools(FStartup);

@@ -178,6 +178,24 @@ TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
     EXPECT_EQ(current(), "other");
 }
 
+TEST_F(DataTab, KeysThatWereWaitingBehindARefusedRowReplaceNothing)
+{
+    Open("create table t(name text unique); insert into t values ('Ann'), ('Bob'), ('Cid')");
+    TypeKeys(Program.Form(), "↓");
+    Grid().GetView().SetCurrentColumn(Column("name").Index);
+    TypeKeys(Program.Form(), "Ann");
+    const THandledFailures failures;
+    for (const char* name : {"Dan", "Eve"}) {
+        PressKey(Program.Form(), Qt::Key_Down);
+        QTest::keyClicks(Program.Form().focusWidget(), name);
+    }
+    EXPECT_EQ(failures.Messages().size(), 1);
+    EXPECT_EQ(Field("name").GetAsString(), "Ann");
+    EXPECT_EQ(Rows().GetState(), dsEdit);
+    Rows().Cancel();
+    EXPECT_THAT(Stored("select name from t"), ElementsAre("Ann", "Bob", "Cid"));
+}
+
 TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheFilter)
 {
     Open("create table t(a text, b text)");

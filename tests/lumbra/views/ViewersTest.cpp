@@ -491,6 +491,8 @@ TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPosti
             PressButton(form, "OK");
             EXPECT_TRUE(form.isVisible());
             EXPECT_EQ(EditorOf(form, "n").property("text"), refused);
+            // Keys count again once the user has been told.
+            ProcessEvents();
         }
         Retype(form, "n", "2");
         PressButton(form, "OK");
