@@ -77,6 +77,8 @@ void TShownCell::Write(const QVariant& value) const
             dataSet.GotoBookmark(FRecord);
         if (ReadStoredValue(field) != FValue)
             throw EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written."));
+        // Whoever has seen the cell in a window of its own means this record.
+        dataSet.ChooseRow();
     }
     WriteStoredValue(field, value);
 }
