@@ -84,16 +84,20 @@ private:
 void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfirm confirm, const TShowRows& show)
 {
     while (dataSet && dataSet->GetActive() && !rows.isEmpty()) {
+        qsizetype changedCount = 0;
         {
             const TWaitCursor waitCursor;
             rows = TDeletion(*dataSet, rows).Run();
+            changedCount = rows.size();
+            // What has left the filter could not be shown to who is asked about it.
+            rows.removeIf([&](const TShownRow& row) { return !dataSet->BookmarkValid(row.Bookmark); });
             if (!rows.isEmpty())
                 show(rows);
         }
-        const bool several = rows.size() > 1;
-        if (!rows.isEmpty() && confirm == TConfirm::No)
-            throw EDatabaseError(ChangedText(several));
-        if (!rows.isEmpty() && !Confirm(ChangedText(several) + u' ' + Localize("Delete what is there now?")))
+        const QString changed = ChangedText(changedCount > 1);
+        if (changedCount > 0 && (rows.isEmpty() || confirm == TConfirm::No))
+            throw EDatabaseError(changed);
+        if (!rows.isEmpty() && !Confirm(changed + u' ' + Localize("Delete what is there now?")))
             return;
     }
 }

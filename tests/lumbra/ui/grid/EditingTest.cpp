@@ -632,6 +632,23 @@ TEST(GridDeleting, ARowThatHasChangedSinceItWasOnShowIsShownAndAskedAboutAgain)
     EXPECT_THAT(db.Shell("select count(*) from t"), ElementsAre("0"));
 }
 
+TEST(GridDeleting, NobodyIsAskedAgainAboutARowThatHasLeftTheFilter)
+{
+    TTestDatabase db("pragma journal_mode = wal; create table t(a); insert into t values (1), (2), (3)");
+    TOpenTable table(db, "t");
+    table.SetFilter("a < 10");
+    table.SetFiltered(true);
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    const TDialogDriver user({[&](QDialog& question) {
+        db.Shell("update t set a = 20 where a = 1");
+        PressButton(question, "Yes");
+    }});
+    grid.Press(Qt::Key_Delete);
+    EXPECT_THAT(failures.Messages(), ElementsAre("The record has been changed meanwhile, and was not deleted."));
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("20", "2", "3"));
+}
+
 TEST(GridDeleting, ARowOutOfSightThatHasGotAnothersIdIsAskedAboutAgain)
 {
     TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(500));
