@@ -169,6 +169,8 @@ TEST_P(DesignedObjects, ATableIsCreatedChangedAndRenamed)
     Add("Triggers", "Triggers",
         {Entering({{"TriggerName", "logged"}, {"DatabaseEvent", "INSERT"}, {"TriggerBody", "select 1;"}})});
     const auto describeKey = [](QDialog& form) {
+        QInputMethodEvent composing("ni", {});
+        QCoreApplication::sendEvent(&Control(form, "ChildKey"), &composing);
         QTest::mouseClick(&Control(form, "ChildKey"), Qt::LeftButton);
         Entering({{"ParentTableName", "parent"}, {"OnDeleteAction", "CASCADE"}})(form);
     };
@@ -177,7 +179,7 @@ TEST_P(DesignedObjects, ATableIsCreatedChangedAndRenamed)
         PressButton(form, "Add->");
         PressButton(form, "OK");
     };
-    Add("Foreign Keys", "ForeignKeys", {describeKey, chooseSecondColumn});
+    Add("Foreign Keys", "ForeignKeys", {describeKey, Pressing("Cancel"), chooseSecondColumn});
     Press("Apply");
 
     EXPECT_FALSE(IsModified());

@@ -127,6 +127,14 @@ protected:
             return TZentEdit::keyPressEvent(event);
         Guard([this] { OnChoose(this); });
     }
+
+    /// Some input methods compose words in a read-only edit too, and Qt would show them there.
+    void inputMethodEvent(QInputMethodEvent* event) override
+    {
+        event->ignore();
+        if (!event->preeditString().isEmpty() || !event->commitString().isEmpty())
+            Guard([this] { OnChoose(this); });
+    }
 };
 
 /// Knows whether the spin edit holds digits that it has not handed over.
