@@ -81,6 +81,15 @@ bool TZentGridDBDataController::Edit()
     return GetWritableDataSet() && FLink->Edit();
 }
 
+bool TZentGridDBDataController::BeginRowBehindUnseen()
+{
+    TDataSet* dataSet = GetWritableDataSet();
+    if (!dataSet || !FPlace.IsAtFormerEnd())
+        return false;
+    dataSet->Append();
+    return true;
+}
+
 void TZentGridDBDataController::DataEvent(TDataEvent event)
 {
     const TDataSet* dataSet = GetOpenDataSet();
@@ -104,7 +113,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
         if (FDisabledStateChanged)
             DataSetChanged();
         break;
-    case deDataSetScroll: View.ShowCurrentRow(); break;
+    case deDataSetScroll:
+        FPlace.Moved();
+        View.ShowCurrentRow();
+        break;
     case deRecordChange: return OnRecordChanged();
     default: return;
     }

@@ -49,6 +49,9 @@ public:
     /// Where the new row that was opened last was begun.
     int GetNewRowColumn() const { return FNewRowColumn; }
     void SetNewRowColumn(int column) { FNewRowColumn = column; }
+    /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
+    /// them. False, and nothing happens, anywhere else.
+    bool BeginRowBehindUnseen();
     /// Begins editing the current record, where that is allowed.
     bool Edit();
 

@@ -4,6 +4,15 @@
 
 #include <QScrollBar>
 
+namespace {
+
+using namespace std::chrono_literals;
+
+/// For that long, a key that is pressed was meant for what the list showed before.
+constexpr auto TimeToSee = 1s;
+
+} // namespace
+
 void TPlaceKeeper::Remember()
 {
     const TGridRange rows = FData.View.GetRowsOnShow();
@@ -13,6 +22,19 @@ void TPlaceKeeper::Remember()
     FTopRow = rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
+    FCurrentIsLast = FData.GetDataSet()->ValidRecordCount() && IsLastRow();
+}
+
+bool TPlaceKeeper::IsLastRow() const
+{
+    return FData.View.GetCurrentRow() == FData.View.RowCount() - 1;
+}
+
+bool TPlaceKeeper::IsAtFormerEnd() const
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    return dataSet && !FFormerEnd.isEmpty() && dataSet->IsAt(FFormerEnd) &&
+           !(FAddedJustNow.hasExpired() && FData.View.GetRowsOnShow().Contains(FData.View.GetCurrentRow() + 1));
 }
 
 /// None when all rows on show are gone, or cannot be looked for now.
@@ -42,6 +64,12 @@ void TPlaceKeeper::Restore()
     FRows.clear();
     // The row that has taken the place of one that is gone is not what the user looks at.
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    if (FShowsCurrent && dataSet && (FCurrent.isEmpty() || dataSet->IsAt(FCurrent)))
+    if (!dataSet || (!FCurrent.isEmpty() && !dataSet->IsAt(FCurrent)))
+        return;
+    if (FShowsCurrent)
         FData.View.ShowCurrentRow();
+    if (FCurrentIsLast && !IsLastRow()) {
+        FFormerEnd = FCurrent;
+        FAddedJustNow.setRemainingTime(TimeToSee);
+    }
 }

@@ -2,6 +2,8 @@
 
 #include "platform/data/RecordBuffer.h"
 
+#include <QDeadlineTimer>
+
 #include <optional>
 
 class TZentGridDBDataController;
@@ -16,8 +18,14 @@ public:
     void Remember();
     /// When the view has the new rows. Nothing unless the former ones were remembered.
     void Restore();
+    /// The user has gone to another row.
+    void Moved() { FFormerEnd.clear(); }
+    /// Whether the current row was the last one when the user had time to look: those behind it have just been added,
+    /// or are out of view.
+    bool IsAtFormerEnd() const;
 
 private:
+    bool IsLastRow() const;
     std::optional<int> FindTopRow() const;
 
     TZentGridDBDataController& FData;
@@ -26,4 +34,8 @@ private:
     int FTopRow = 0;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
+    bool FCurrentIsLast = false;
+    /// The current record, if others have been added behind it since it was the last one.
+    TBookmark FFormerEnd;
+    QDeadlineTimer FAddedJustNow;
 };

@@ -61,7 +61,7 @@ TEST_F(SharedRows, NothingIsTypedIntoTheRowThatTookThePlaceOfTheSelectedOne)
             // Who then chooses a cell means that.
             TypeKeys(Program.Form(), "⇥");
             Grid().GetView().SetCurrentColumn(Column("note").Index);
-            TypeKeys(Program.Form(), "new↵");
+            TypeKeys(Program.Form(), "new");
             EXPECT_EQ(Stored("select count(*) from t where note = 'new'"), QStringList("1"));
         }
     }
@@ -101,6 +101,25 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
         EXPECT_TRUE(RefusalOf(press).contains("is gone"));
         EXPECT_EQ(Stored("select * from t"), stored);
     }
+}
+
+TEST_F(SharedRows, DownFromWhatWasTheLastRowBeginsANewOne)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    GoTo("Dan", "note");
+    RunShell(File, "insert into t values (5, 'Eve', 'e', 0);");
+    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
+    TypeKeys(Program.Form(), "↓");
+    Grid().GetView().SetCurrentColumn(Column("note").Index);
+    TypeKeys(Program.Form(), "new");
+    EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"d", "e", "new"}));
+
+    // A row that the user has had time to see is one to go to.
+    RunShell(File, "insert into t values (7, 'Fay', 'f', 0);");
+    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 7; }));
+    QTest::qWait(1100);
+    TypeKeys(Program.Form(), "↓");
+    EXPECT_EQ(Field("name").GetAsString(), "Fay");
 }
 
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
