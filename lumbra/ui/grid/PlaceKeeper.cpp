@@ -33,8 +33,11 @@ bool TPlaceKeeper::IsLastRow() const
 bool TPlaceKeeper::IsAtFormerEnd() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && !FFormerEnd.isEmpty() && dataSet->IsAt(FFormerEnd) &&
-           !(FAddedJustNow.hasExpired() && FData.View.GetRowsOnShow().Contains(FData.View.GetCurrentRow() + 1));
+    if (!dataSet || FFormerEnd.isEmpty() || !dataSet->IsAt(FFormerEnd))
+        return false;
+    // One that is cut off at the lower edge is easily overlooked.
+    const int firstBelow = FData.View.GetTopRow() + FData.View.VisibleRowCount();
+    return !FAddedJustNow.hasExpired() || FData.View.GetCurrentRow() + 1 >= firstBelow;
 }
 
 /// None when all rows on show are gone, or cannot be looked for now.
