@@ -59,6 +59,11 @@ QString TZentMemo::GetText() const
     return FEdited ? EditedMemoText(*document(), FAssignedText) : FAssignedText;
 }
 
+QString TZentMemo::GetValue() const
+{
+    return WithoutTypedEnd(GetText(), FAssignedText);
+}
+
 void TZentMemo::SetText(const QString& value)
 {
     if (value == GetText())

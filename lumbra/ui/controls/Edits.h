@@ -75,6 +75,8 @@ public:
     /// What the user has not touched comes back exactly as it was set, whatever its line breaks are.
     QString GetText() const;
     void SetText(const QString& value);
+    /// What is to be stored: GetText without the line breaks that the user has put behind it.
+    QString GetValue() const;
     /// The text as it is now; changing these lines changes the memo.
     TStringList* GetLines();
     /// Fixed. The property exists so that a memo takes the bindings of an editor.

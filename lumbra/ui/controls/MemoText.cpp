@@ -33,6 +33,14 @@ QStringView BreakAt(QStringView text, qsizetype offset)
     }
 }
 
+QStringView LastBreaks(QStringView text)
+{
+    qsizetype start = text.size();
+    while (start > 0 && !BreakAt(text, start - 1).isEmpty())
+        --start;
+    return text.sliced(start);
+}
+
 struct TUnusualBreak {
     /// In the document, of the line behind the break.
     int Position;
@@ -96,4 +104,13 @@ QString EditedMemoText(const QTextDocument& document, const QString& loaded)
         text += textOf(line);
     }
     return text;
+}
+
+QString WithoutTypedEnd(const QString& text, const QString& former)
+{
+    const QStringView end = LastBreaks(text);
+    const QStringView formerEnd = LastBreaks(former);
+    if (formerEnd.startsWith(end))
+        return text;
+    return text.chopped(end.size()) + (end.startsWith(formerEnd) ? formerEnd.toString() : QString());
 }

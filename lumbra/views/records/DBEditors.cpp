@@ -229,7 +229,7 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
 
 QString TZentDBRichEdit::GetText() const
 {
-    return FMemo->GetText();
+    return FMemo->GetValue();
 }
 
 TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new QCheckBox(this))

@@ -105,13 +105,13 @@ void TfrmMemoView::CreateStatusPanels()
 
 bool TfrmMemoView::IsModified() const
 {
-    return FDataMemo->GetText() != FSourceText;
+    return FDataMemo->GetValue() != FSourceText;
 }
 
 QVariant TfrmMemoView::GetValue() const
 {
     const bool fillsBlobColumn = !Source().isValid() && BinaryFieldTypes.Contains(Field().GetDataType());
-    return ValueForText(FDataMemo->GetText(), fillsBlobColumn ? QByteArray() : Source());
+    return ValueForText(FDataMemo->GetValue(), fillsBlobColumn ? QByteArray() : Source());
 }
 
 void TfrmMemoView::LoadFromFile(const QString& fileName)

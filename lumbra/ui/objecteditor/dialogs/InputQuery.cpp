@@ -1,7 +1,7 @@
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/objecteditor/ObjectEditor.h"
-#include "platform/rtl/StringList.h"
 #include "platform/rtl/Variants.h"
 
 std::unique_ptr<TObjectViewModel> TInputQueryContext::CreateViewModel(TClass sourceClass)
@@ -40,10 +40,7 @@ bool InputQuery(const QString& caption, const QString& prompt, QString& value, T
     query->SetValue(value);
     if (!ObjectEditorClass().EditObject(query.get(), context))
         return false;
-    // Who is used to fields of one line presses Enter behind the text, which is no part of it.
-    const QString answer = query->GetValue();
-    const QStringList lines = SplitLines(answer);
-    value = lines.size() == 1 ? lines.first() : answer;
+    value = WithoutTypedEnd(query->GetValue(), defaultValue);
     return true;
 }
 

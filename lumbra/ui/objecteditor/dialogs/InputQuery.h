@@ -46,7 +46,8 @@ public:
     void SetDefault(QObject* source) override;
 };
 
-/// Proposes `defaultValue`. True after OK, and only then `value` changes. A line break behind a single line is dropped.
+/// Proposes `defaultValue`. True after OK, and only then `value` changes. Line breaks behind the
+/// last line are dropped.
 bool InputQuery(const QString& caption, const QString& prompt, QString& value, TInputStyle style, TSameValue sameValue,
                 const QString& defaultValue);
 /// Asks for another text than `defaultValue`, which `value` holds after Cancel.

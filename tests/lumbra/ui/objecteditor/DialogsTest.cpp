@@ -54,7 +54,7 @@ TEST_F(Prompts, SeveralLinesReplaceTheProposalAndAreConfirmedWithCtrlEnter)
 {
     QString value;
     const TDialogDriver user({[](QDialog& form) {
-                                  Keys(form, "a\nb");
+                                  Keys(form, "a\nb\n\n");
                                   PressKey(form, Qt::Key_Return, Qt::ControlModifier);
                               },
                               Pressing(Qt::Key_Escape)});
