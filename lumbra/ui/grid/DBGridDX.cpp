@@ -55,10 +55,12 @@ void TZentDBGridDX::ConnectParts()
     FData->OnLongWork = {this, &TZentDBGridDX::RunLongWork};
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
+    FEditing->OnEnter = {this, [this](bool& goesDown) { OnEnter(goesDown); }};
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
+    ConnectGuarded(FView, &TGridView::SpaceClicked, this, [this] { FEditing->ClickBelowRows(); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });
     ConnectGuarded(&FView->GetHeader(), &QHeaderView::sectionClicked, this,
@@ -218,7 +220,7 @@ TEditorKind TZentDBGridDX::ChooseEditor(const TGridColumn& column)
     case ftDateTime: return TEditorKind::DateTime;
     case ftFloat:
     case ftCurrency:
-    case ftLargeint: return FShowCalculator && !UseTextEditor(column) ? TEditorKind::Calculator : TEditorKind::Text;
+    case ftLargeint: return FShowCalculator && !UseTextEditor(column) ? TEditorKind::Calculator : TEditorKind::Number;
     default: return TEditorKind::Text;
     }
 }

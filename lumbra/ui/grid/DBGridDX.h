@@ -88,6 +88,8 @@ public:
     /// Double clicks and keys are not raised while the filter row has the focus; the keys of a cell's editor are its
     /// own.
     TNotifyEvent OnDblClick;
+    /// Enter is about to leave a cell, and goes down unless the handler says no.
+    TMethodOf<bool&> OnEnter;
     TGridKeyEvent OnKeyDown, OnKeyUp;
     TGridKeyPressEvent OnKeyPress;
     TNotifyEvent OnSelectedFieldChange;

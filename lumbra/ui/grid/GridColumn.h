@@ -5,7 +5,7 @@
 
 #include <QStringList>
 
-enum class TEditorKind { Text, Calculator, Date, DateTime, CheckBox, FixedList, EditableList };
+enum class TEditorKind { Text, Number, Calculator, Date, DateTime, CheckBox, FixedList, EditableList };
 
 /// How the cells of one column are edited. The sender of both notify events is the grid.
 struct TColumnProperties {

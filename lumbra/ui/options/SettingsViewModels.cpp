@@ -108,6 +108,8 @@ void TLumbraSettingsViewModel::DescribeGrids()
     AddRow("CellSelect", Localize("Cell Select Mode"));
     AddRow("CellAutoHeight", Localize("Cell Auto Height"));
     AddRow("ImmediateEditor", Localize("Immediate editor"));
+    AddChoices("EnterKey", Localize("Enter goes"), plDropDownList,
+               {Localize("(ask)"), Localize("To the next record"), Localize("To the next column")});
     AddRow("ShowCellHints", Localize("Show Cell Hints"));
     AddRow("ShowImages", Localize("Show Images"));
     AddRow("ShowEditButtons", Localize("Show edit buttons"));

@@ -119,6 +119,7 @@ void TLumbraSettings::SetDefaults()
     SetCellAutoHeight(false);
     SetThumbTracking(false);
     SetImmediateEditor(false);
+    SetEnterKey(ekAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);
 }

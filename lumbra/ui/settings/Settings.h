@@ -159,6 +159,7 @@ class TLumbraSettings : public TLumbraBaseSettings,
     OWNED_SETTING(TStringList, HiddenToolbars)
     OWNED_SETTING(TZentSyntaxHighlighterList, Highlighters)
     PLAIN_SETTING(bool, ImmediateEditor)
+    PLAIN_SETTING(SettingTypes::TEnterKey, EnterKey)
 
 public:
     Q_INVOKABLE TLumbraSettings();

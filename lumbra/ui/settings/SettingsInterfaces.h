@@ -29,6 +29,10 @@ Q_ENUM_NS(TQuoteChars)
 enum TShowResults { srGrid, srText };
 Q_ENUM_NS(TShowResults)
 
+/// Where Enter leads behind a typed value: unknown until the user has been asked.
+enum TEnterKey { ekAsk, ekDown, ekRight };
+Q_ENUM_NS(TEnterKey)
+
 } // namespace SettingTypes
 
 using namespace SettingTypes;
@@ -116,6 +120,7 @@ public:
     SETTING(bool, AutoSaveFiles)
     SETTING(TZentSyntaxHighlighterList*, Highlighters)
     SETTING(bool, ImmediateEditor)
+    SETTING(TEnterKey, EnterKey)
 };
 Q_DECLARE_INTERFACE(IUISettings, "{F263D053-1D41-4F9A-9A7F-8C962A04B33C}")
 

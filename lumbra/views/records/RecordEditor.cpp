@@ -98,7 +98,7 @@ TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
     case ftInteger:
     case ftWord:
     case ftFloat:
-    case ftLargeint:
+    case ftLargeint: return new TZentDBTextEdit(parent, TEditorKind::Number);
     case ftGuid: return new TZentDBTextEdit(parent);
     case ftBoolean: return new TZentDBCheckBox(parent);
     case ftCurrency: return new TZentDBCurrencyEdit(parent);

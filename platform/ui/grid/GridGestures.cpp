@@ -76,8 +76,11 @@ void TGridGestures::Press(const QMouseEvent& event)
     FClick.reset();
     FPressedAt.reset();
     const TCell cell = CellNear(event.pos());
-    if (!Cursor || cell.Row < 0)
+    if (!Cursor)
         return;
+    // What is typed next begins the first row there.
+    if (cell.Row < 0)
+        return FView.SetCurrentColumn(cell.Column);
     if (event.button() != Qt::LeftButton)
         return PressForMenu(cell);
     if (IsOnRowEdge(event.pos())) {
@@ -110,7 +113,11 @@ void TGridGestures::Press(const QMouseEvent& event)
         FAnchor = former;
     SelectFromAnchor();
     FDrag = TDrag::Selection;
-    if (!onCell || event.modifiers() != Qt::NoModifier)
+    if (event.modifiers() != Qt::NoModifier)
+        return;
+    if (FView.RowAt(event.pos().y()) < 0)
+        return FView.SpaceClicked();
+    if (!onCell)
         return;
     FPressedAt = event.pos();
     // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.
@@ -211,8 +218,8 @@ bool TGridGestures::Move(int key, bool toEnd)
         GoToCell({FView.GetCurrentRow(), std::clamp(column, 0, std::max(FView.ColumnCount() - 1, 0))});
     };
     switch (key) {
-    case Qt::Key_Up: Cursor->MoveBy(-1); break;
-    case Qt::Key_Down: Cursor->MoveBy(1); break;
+    case Qt::Key_Up: toEnd ? Cursor->First() : void(Cursor->MoveBy(-1)); break;
+    case Qt::Key_Down: toEnd ? Cursor->Last() : void(Cursor->MoveBy(1)); break;
     case Qt::Key_PageUp: Cursor->MoveBy(-FView.VisibleRowCount()); break;
     case Qt::Key_PageDown: Cursor->MoveBy(FView.VisibleRowCount()); break;
     case Qt::Key_Left: toColumn(toEnd ? 0 : FView.GetCurrentColumn() - 1); break;

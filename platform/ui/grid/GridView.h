@@ -113,6 +113,8 @@ public:
 Q_SIGNALS:
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
+    /// A plain click below the last row, which has made that the current one.
+    void SpaceClicked();
     void CurrentColumnChanged();
     void SelectionChanged();
     /// Cells may stand elsewhere now, or have another size.

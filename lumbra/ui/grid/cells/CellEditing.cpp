@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 namespace {
@@ -223,9 +224,16 @@ void TCellEditing::Write(const QVariant& value)
 /// What was typed stays only while its record is being edited; otherwise the editor would show a stale value.
 void TCellEditing::RecordChanged()
 {
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    const qint64 row = dataSet ? dataSet->GetRecordIndex() : -1;
+    if (dataSet && dataSet->GetState() == dsInsert)
+        FNewRow = row;
+    else if (row != FNewRow)
+        FNewRow = -1;
+    if (row != FRowAbove)
+        FRowAbove = -1;
     if (IsInEmptyRow())
         FEnterEndsRow = false;
-    const TDataSet* dataSet = FData.GetOpenDataSet();
     const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
     if (!FBeginningEdit && !(FModified && stillEditing))
         Close();
@@ -268,14 +276,30 @@ bool TCellEditing::ShowsCheckBox() const
 void TCellEditing::DoubleClick()
 {
     // The first of the two clicks has switched a check box already, and a text editor would cover it.
-    if (!ShowsCheckBox())
-        Open();
+    if (!ShowsCheckBox() && Open())
+        PutCaretUnderMouse();
+}
+
+/// A note is more often added to than replaced, and the first letter would replace one that is all selected.
+void TCellEditing::PutCaretUnderMouse()
+{
+    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
+    const TColumnProperties* properties = GetEditableProperties();
+    if (line && properties && properties->Kind == TEditorKind::Text && line->text().simplified().count(u' ') >= 3)
+        line->setCursorPosition(line->cursorPositionAt(line->mapFromGlobal(QCursor::pos())));
+}
+
+void TCellEditing::ClickBelowRows()
+{
+    FRowAbove = FView.GetCurrentRow();
 }
 
 void TCellEditing::Click(const TCellClick& click, bool opensEditor)
 {
     const QModelIndex cell = FView.GetCurrentCell();
     FReached = {};
+    FPassedCell = {};
+    FRowAbove = -1;
     if (IsInEmptyRow())
         FData.SetNewRowColumn(cell.column());
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
@@ -287,6 +311,8 @@ void TCellEditing::Click(const TCellClick& click, bool opensEditor)
     } else if (opensEditor) {
         const bool isNew = !FEditor;
         FIsAsClicked = Open() && isNew;
+        if (FIsAsClicked && click.WasCurrent)
+            PutCaretUnderMouse();
     }
 }
 
@@ -297,7 +323,7 @@ bool TCellEditing::GoToNextCell(int step)
     FView.SetSelection({});
     const int column = FView.GetCurrentColumn() + step;
     if (column < 0 || column >= FView.ColumnCount())
-        return GoToNextRow(step, 0);
+        return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.GetNewRowColumn());
     const int firstColumn = GetFirstColumn();
     FView.SetCurrentColumn(column);
     FReached = {FView.GetCurrentCell(), firstColumn};
@@ -317,17 +343,26 @@ bool TCellEditing::GoOnByTab(int step)
     return GoToNextCell(step);
 }
 
-/// In a spreadsheet it leads down, and there whoever corrects a column goes on without looking: to the right, each
-/// value would replace a neighbour. A new row has nothing to lose, and is typed with Enter too.
-bool TCellEditing::GoOnByEnter()
+/// Down in a spreadsheet, and to the right in a form. Whoever is used to the one replaces a neighbour's value with each
+/// of his own where it does the other. A new row has nothing to lose, and is typed to the right.
+bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
 {
+    const int step = key.modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1;
     Commit();
     // The items of other lists are entered cell by cell, and each cell is stored at once.
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    if (!rows || (rows->GetState() == dsInsert && !FEnterEndsRow))
-        return GoToNextCell(1);
+    const bool isNew = rows && rows->GetRecordIndex() == FNewRow;
+    const bool isLastColumn = FView.GetCurrentColumn() == FView.ColumnCount() - 1;
+    bool goesDown = rows && !(isNew && (isLastColumn || !FEnterEndsRow));
+    if (goesDown)
+        OnEnter(goesDown);
+    if (!goesDown)
+        return GoToNextCell(step);
     FView.SetSelection({});
-    return GoToNextRow(1, GetFirstColumn());
+    const int newRowColumn = HasComeByTab() ? GetFirstColumn() : FData.GetNewRowColumn();
+    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn);
+    FPassedCell = FView.GetCurrentCell();
+    return moved;
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -336,7 +371,7 @@ bool TCellEditing::IsInEmptyRow() const
     return dataSet && ::IsInEmptyRow(*dataSet);
 }
 
-bool TCellEditing::GoToNextRow(int step, int column)
+bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 {
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
@@ -348,10 +383,9 @@ bool TCellEditing::GoToNextRow(int step, int column)
     if (step > 0 && LeaveTypedRow(0, FData.GetNewRowColumn()))
         return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
-    const int newRowColumn = HasComeByTab() ? FReached.FirstColumn : FData.GetNewRowColumn();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (FData.MoveBy(step)) {
-        FView.SetCurrentColumn(step > 0 ? column : FView.ColumnCount() - 1);
+        FView.SetCurrentColumn(column);
         return true;
     }
     if (step > 0 && wasEditing && BeginRowBehindLast())
@@ -439,8 +473,8 @@ void TCellEditing::TypeText(const QString& text)
 
 void TCellEditing::PrepareTyping()
 {
-    // Typing into an empty table begins its first row.
-    if (FView.RowCount() == 0)
+    // Spreadsheets have empty rows below the last one, and typing there begins a new one.
+    if (FView.RowCount() == 0 || FRowAbove >= 0)
         InsertRow(&TDataSet::Append);
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
@@ -464,11 +498,11 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return ClickButton();
     if (IsEnter(key)) {
         const TColumnProperties* properties = GetEditableProperties();
-        // While a record is being typed, Enter passes over a value that is not known.
-        const bool opensEditor =
-            properties && properties->Kind != TEditorKind::CheckBox && FView.GetRowMark() == TRowMark::Current;
+        // While a record or a column is being typed, Enter passes over a value that is not known.
+        const bool opensEditor = properties && properties->Kind != TEditorKind::CheckBox &&
+                                 FView.GetRowMark() == TRowMark::Current && FView.GetCurrentCell() != FPassedCell;
         // Where nothing can be edited, Enter belongs to the form's default button.
-        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoOnByEnter());
+        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoOnByEnter(key));
     }
     if (AsksForDropDown(key) && Open()) {
         FEditor->DropDown();
@@ -553,7 +587,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
-    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(); break;
+    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
     case Qt::Key_Tab: GoOnByTab(1); break;
     case Qt::Key_Backtab: GoOnByTab(-1); break;
     case Qt::Key_Up:

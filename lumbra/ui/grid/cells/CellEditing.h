@@ -17,6 +17,8 @@ public:
     TMethodOf<int, const QString&> OnTextTyped;
     /// The click that opened the editor was the first of two.
     TMethodOf<> OnDblClick;
+    /// Enter is about to leave a cell, and goes down unless the handler says no.
+    TMethodOf<bool&> OnEnter;
 
     bool HasFocus() const;
     /// The view has the focus, but what is typed goes into the editor.
@@ -25,6 +27,8 @@ public:
     bool HandleComposing(QEvent& event);
     /// A click on the current cell: on its button, on its check box, or one that may open its editor.
     void Click(const TCellClick& click, bool opensEditor);
+    /// A click into the empty space below, which has made the last row the current one.
+    void ClickBelowRows();
     /// What a double click means: the editor of the current cell, unless that is a check box.
     void DoubleClick();
     /// A key of the view; false when it has nothing to do with editing.
@@ -54,13 +58,14 @@ private:
     bool ShowsCheckBox() const;
     bool Toggle();
     bool ClickButton();
+    void PutCaretUnderMouse();
     bool GoToNextCell(int step);
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
     int GetFirstColumn() const;
     bool GoOnByTab(int step);
-    bool GoOnByEnter();
-    bool GoToNextRow(int step, int column);
+    bool GoOnByEnter(const QKeyEvent& key);
+    bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column, int newRowColumn);
     bool BeginRowBehindLast();
@@ -92,6 +97,12 @@ private:
         QModelIndex Cell;
         int FirstColumn = 0;
     } FReached;
+    /// Where Enter has led downwards.
+    QModelIndex FPassedCell;
+    /// The current row while it is a new one, although its first values may have been stored already.
+    qint64 FNewRow = -1;
+    /// The current row after a click below it.
+    qint64 FRowAbove = -1;
     /// The new row was typed with Tab, or has been refused as a whole.
     bool FEnterEndsRow = false;
 };

@@ -10,6 +10,7 @@
 #include <QBoxLayout>
 #include <QCalendarWidget>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QScreen>
 #include <QTextCharFormat>
@@ -52,7 +53,20 @@ public:
         }
     }
 
+protected:
+    /// Many keypads have a point where the user's language writes a comma, and would take the point for that of the
+    /// thousands.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isSeparator = event->text() == "." || event->text() == ",";
+        if (!HoldsNumber() || !isSeparator || !event->modifiers().testFlag(Qt::KeypadModifier))
+            return QLineEdit::keyPressEvent(event);
+        QKeyEvent typed(QEvent::KeyPress, event->key(), Qt::NoModifier, QLocale().decimalPoint());
+        QLineEdit::keyPressEvent(&typed);
+    }
+
 private:
+    bool HoldsNumber() const { return FKind == TEditorKind::Number || FKind == TEditorKind::Calculator; }
     bool HasCalendar() const { return FKind == TEditorKind::Date || FKind == TEditorKind::DateTime; }
 
     QWidget* CreateCalendar()

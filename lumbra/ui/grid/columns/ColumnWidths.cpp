@@ -140,7 +140,8 @@ void TColumnSizer::MeasureText(const TGridColumn& column, const QString& text)
     if (!column.Field || text.isEmpty())
         return;
     const TColumnProperties& properties = column.Properties;
-    const bool hasButton = !FData.ReadOnly && (properties.OnButtonClick || properties.Kind != TEditorKind::Text);
+    const bool isPlain = properties.Kind == TEditorKind::Text || properties.Kind == TEditorKind::Number;
+    const bool hasButton = !FData.ReadOnly && (properties.OnButtonClick || !isPlain);
     const int width = TextWidth(column.Field->GetDataType() == ftCurrency ? u'$' + text : text) + Padding +
                       (hasButton ? FData.View.fontMetrics().height() + Padding : 0);
     FWidths.UpdateWidth(column.Field->GetFieldName(), std::clamp(width, LeastTextWidth, MostTextWidth));

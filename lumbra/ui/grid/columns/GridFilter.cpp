@@ -116,6 +116,8 @@ QLineEdit* TGridFilter::CreateEdit(int column)
     // The grid's own focus is to go to its rows.
     edit->setFocusPolicy(Qt::ClickFocus);
     edit->setMinimumWidth(1);
+    // Over an empty table it looks like the first row.
+    edit->setPlaceholderText(Localize("Filter"));
     edit->installEventFilter(this);
     edit->show();
     ConnectGuarded(edit, &QLineEdit::textEdited, this, [this, column] { TextEdited(column); });

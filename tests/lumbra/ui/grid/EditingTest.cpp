@@ -274,10 +274,15 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
 {
     const std::tuple<const char*, int, const char*, QStringList> cases[] = {
         {"down a column", 1, "4↵5↵6↵tack↵7↵", {"nail|4|", "bolt|5|", "hook|6|", "tack|7|"}},
+        {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
         {"below the cell where Tab set out", 0, "nut⇥4↵ring⇥5↵", {"nut|4|", "ring|5|", "hook|3|"}},
-        {"behind a record that is over before its last column", 0, "↓↓↓nut⇥4↵ring⇥5↵",
+        {"behind a record that is over before its last column",
+         0,
+         "↓↓↓nut⇥4↵ring⇥5↵",
          {"nail|1|", "bolt|2|", "hook|3|", "nut|4|", "ring|5|"}},
-        {"behind a record that was refused as a whole", 0, "↓↓↓nail↵4↵new↵←←nut↵ring↵5↵",
+        {"behind a record that was refused as a whole",
+         0,
+         "↓↓↓nail↵4↵new↵←←nut↵ring↵5↵",
          {"nail|1|", "bolt|2|", "hook|3|", "nut|4|new", "ring|5|"}},
     };
     for (const auto& [where, column, keys, rows] : cases) {
@@ -293,6 +298,48 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
         EXPECT_EQ(db.Shell("select * from t"), rows);
         EXPECT_EQ(failures.Messages().size(), QString(keys).count(u'←') / 2);
     }
+}
+
+TEST(GridEditing, EnterGoesOnAsInAForm)
+{
+    TTestDatabase db("create table t(name, price int, note); insert into t(name) values ('nail'), ('bolt')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.OnEnter = [](bool& goesDown) { goesDown = false; };
+    grid.Click(1, 1);
+    TypeKeys(grid, "2↵new↵nut⇥3↵old↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("nail||", "bolt|2|new", "nut|3|old"));
+}
+
+TEST(GridEditing, WhatIsTypedAfterAClickBelowTheRowsBeginsANewOne)
+{
+    for (const char* rows : {"", "insert into t values ('nail', 1), ('bolt', 2)"}) {
+        TTestDatabase db(Format("create table t(name, price int); %s", rows));
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const QStringList stored = db.Shell("select * from t");
+        const int left = grid.View.GetIndicatorWidth() + grid.View.GetHeader().sectionViewportPosition(1);
+        const QPoint below(left + 5, grid.View.viewport()->height() - 5);
+        QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, below);
+        TypeKeys(grid, "3↓");
+        EXPECT_EQ(db.Shell("select * from t"), stored + QStringList{"|3"});
+    }
+}
+
+TEST(GridEditing, TheKeypadWritesDecimalsAsTheUserDoes)
+{
+    QLocale::setDefault(QLocale(QLocale::German));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    TTestDatabase db("create table t(reading real, address text); insert into t values (0, '')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const char* text : {"112.345", "10.0.0.1"}) {
+        for (const char key : QByteArrayView(text))
+            QTest::keyClick(grid.focusWidget(), key, Qt::KeypadModifier);
+        grid.Press(Qt::Key_Tab);
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("112.345|10.0.0.1"));
 }
 
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
