@@ -46,12 +46,15 @@ TCondition NumberCondition(const QString& name, const QString& text)
     return AnyOf(conditions);
 }
 
+/// Whatever was never ticked is a "no" too, and holds Null wherever the column was added later.
 TCondition BooleanCondition(const QString& name, const QString& text)
 {
     const std::optional<bool> value = StartsText(text, "true")    ? true
                                       : StartsText(text, "false") ? false
                                                                   : TryStrToBool(text);
-    return value ? Format("(%s = %s)", name, *value ? "TRUE" : "FALSE") : TCondition();
+    if (!value)
+        return std::nullopt;
+    return *value ? Format("(%s = TRUE)", name) : AnyOf({Format("(%s = FALSE)", name), Format("(%s IS NULL)", name)});
 }
 
 TCondition MomentCondition(const QString& name, const QString& text, TFieldType type, const QString& dateFormat)

@@ -255,7 +255,7 @@ TEST(GridFilter, EachTypeHasItsCondition)
                              (2, 'neil', -15, 0, '2024-03-01 00:00:00', '10:31:00'),
                              (12, null, null, null, null, null))");
     TOpenTable table(db, "t");
-    TShownGrid grid(table);
+    TOpenQuery joined(db, "select t.* from t join t other using (id)");
     const std::tuple<int, const char*, QStringList> cases[] = {{0, "2", {"2"}},
                                                                {0, "%2", {"2", "12"}},
                                                                {1, "'N", {"1"}},
@@ -263,19 +263,24 @@ TEST(GridFilter, EachTypeHasItsCondition)
                                                                {1, "') OR (1=1", {}},
                                                                {2, "1.5", {"1"}},
                                                                {2, "-15", {"2"}},
-                                                               {3, "false", {"2"}},
+                                                               {3, "1", {"1"}},
+                                                               {3, "0", {"2", "12"}},
+                                                               {3, "false", {"2", "12"}},
                                                                {4, "2024-02-29", {"1"}},
                                                                {4, "-03-", {"2"}},
                                                                {4, "2024-03-01 00:00", {"2"}},
                                                                {5, "10:31", {"2"}}};
-    for (const auto& [column, text, ids] : cases) {
-        grid.Filter(column, text);
-        EXPECT_EQ(grid.Cells(0), ids) << table.GetFilter();
-        grid.ClearFilter();
+    for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &joined}) {
+        TShownGrid grid(*rows);
+        for (const auto& [column, text, ids] : cases) {
+            grid.Filter(column, text);
+            EXPECT_EQ(grid.Cells(0), ids) << rows->GetFilter();
+            grid.ClearFilter();
+        }
+        grid.Filter(1, "neil");
+        grid.Filter(0, "1");
+        EXPECT_EQ(rows->GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
     }
-    grid.Filter(1, "neil");
-    grid.Filter(0, "1");
-    EXPECT_EQ(table.GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
 }
 
 TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
