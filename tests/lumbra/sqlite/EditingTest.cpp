@@ -230,6 +230,34 @@ TEST(Editing, ARefusedWriteLeavesTheEditAndNoTrace)
     EXPECT_THAT(Column(table, "a"), ElementsAre("one", "two"));
 }
 
+TEST(Editing, ARefusedForeignKeyIsNamed)
+{
+    TTestDatabase db("create table \"pupils'\"(nr integer primary key, name text unique);"
+                     "create table visits(p references \"pupils'\", n text references \"pupils'\"(name));"
+                     "create table notes(p references \"pupils'\" on delete cascade);"
+                     "insert into \"pupils'\" values (1, 'Ann'), (2, 'Bob');"
+                     "insert into visits values (1, null); insert into notes values (2), (1)");
+    db->Execute("pragma foreign_keys = on");
+    TOpenTable visits(db, "visits");
+    const std::tuple<const char*, QVariant, const char*> cases[] = {
+        {"p", 13, "pupils' has no record with nr 13."}, {"n", "Cid", "pupils' has no record with name Cid."}};
+    for (const auto& [column, value, reason] : cases) {
+        for (void (TDataSet::*begin)() : {&TDataSet::Append, &TDataSet::Edit}) {
+            (visits.*begin)();
+            visits.FieldByName(column).SetAsVariant(value);
+            const QString message = RaisedMessage([&] { visits.Post(); });
+            EXPECT_TRUE(message.startsWith(QString("FOREIGN KEY constraint failed. ") + reason)) << message;
+            visits.Cancel();
+        }
+    }
+    TOpenTable pupils(db, QuoteName("pupils'"));
+    const QString message = RaisedMessage([&] { pupils.Delete(); });
+    EXPECT_TRUE(message.startsWith("FOREIGN KEY constraint failed. visits refers to this record.")) << message;
+    pupils.Next();
+    pupils.Delete();
+    EXPECT_THAT(db.Shell("select p from notes"), ElementsAre("1"));
+}
+
 TEST(Editing, AVanishedRowIsReportedButOnlyIfAStatementRan)
 {
     TTestDatabase db("create table t(a); insert into t values (1)");
