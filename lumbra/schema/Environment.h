@@ -32,6 +32,8 @@ public:
 
     /// False while a dialog or another program has the focus.
     virtual bool IsActive() const = 0;
-    /// The focus is in the editor of a grid's cell, or a click has just been made there and another may follow.
+    /// The focus is in the editor of a grid's cell, or a mouse button is down.
     virtual bool IsEditingInGrid() const = 0;
+    /// A key, a click or a move of the mouse has just been made in a grid, and the next one goes by the same rows.
+    virtual bool IsAimingInGrid() const = 0;
 };

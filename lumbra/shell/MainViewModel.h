@@ -190,6 +190,7 @@ private:
     struct TWindowLink : IMainWindow {
         bool IsActive() const override { return !Target || Target->IsActive(); }
         bool IsEditingInGrid() const override { return Target && Target->IsEditingInGrid(); }
+        bool IsAimingInGrid() const override { return Target && Target->IsAimingInGrid(); }
 
         const IMainWindow* Target = nullptr;
     };

@@ -119,9 +119,15 @@ TRowsViewModel::TVersions TRowsViewModel::GetVersions() const
 
 void TRowsViewModel::CheckAutoRefresh()
 {
-    if (!CanRefresh() || FWindow.IsEditingInGrid())
+    // Only rows that are on show have to stay there.
+    const bool isOnShow = FDataSet->GetActive();
+    if (!CanRefresh() || (isOnShow && FWindow.IsEditingInGrid()))
         return;
     const TVersions versions = GetVersions();
+    // After a rollback the rows on show are not merely old: they were never stored.
+    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
+    if (isOnShow && mayWait && versions != FLoaded && FWindow.IsAimingInGrid())
+        return;
     if (FDataSet->IsEditing() && OnlyOthersHaveWritten(versions))
         return;
     const bool isOutdated = FDataSet->GetActive() ? versions != FLoaded : FHasRows && versions.Schema != FLoaded.Schema;
@@ -132,8 +138,6 @@ void TRowsViewModel::CheckAutoRefresh()
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    // After a rollback the rows on show are not merely old: they were never stored.
-    const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
     const auto refresh = [&] {
         if (mayWait && ShouldRefreshInPlace(versions))
             RunRefreshInPlace(versions);

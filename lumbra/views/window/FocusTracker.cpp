@@ -13,8 +13,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Many people click twice more slowly than a double click allows, or look first at what they have clicked.
-constexpr auto SlowestNextClick = 4s;
+/// Many people click twice more slowly than a double click allows, or look first at what they have clicked. Who types
+/// down a column looks at his paper meanwhile.
+constexpr auto SlowestNextInput = 4s;
+/// From the last move of the mouse to its click.
+constexpr auto SlowestClick = 1s;
 
 TZentDBGrid* GridAround(QWidget* control)
 {
@@ -29,6 +32,8 @@ TFocusTracker::TFocusTracker(const TForm& form) : FForm(form)
 {
     ConnectGuarded(qApp, &QApplication::focusChanged, this,
                    [this](QWidget*, QWidget* focused) { FocusChanged(focused); });
+    // The mouse comes to grids that never had the focus.
+    qApp->installEventFilter(this);
 }
 
 bool TFocusTracker::IsActive() const
@@ -36,20 +41,38 @@ bool TFocusTracker::IsActive() const
     return FForm.isActiveWindow() && !IsInsideCommand();
 }
 
-bool TFocusTracker::eventFilter(QObject*, QEvent* event)
+/// Whoever clicks or types in a list goes by the rows as he has seen them: the next click must not hit another one in
+/// the same place, nor the next value go into another one.
+bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
-        FNextClick.setRemainingTime(SlowestNextClick);
+    const auto isInGrid = [&] { return GridAround(qobject_cast<QWidget*>(watched)) != nullptr; };
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::KeyPress:
+    case QEvent::InputMethod:
+        if (isInGrid())
+            FNextInput.setRemainingTime(SlowestNextInput);
+        break;
+    case QEvent::MouseMove:
+        if (isInGrid())
+            FNextInput = std::max(FNextInput, QDeadlineTimer(SlowestClick));
+        break;
+    case QEvent::Hide:
+        // Rows that come back into view have yet to be looked at.
+        if (qobject_cast<TZentDBGrid*>(watched))
+            FNextInput = {};
+        break;
+    default: break;
+    }
     return false;
 }
 
-/// A click that began on one row, to tick its box perhaps, must not end on another, nor must the next one hit another
-/// in the same place.
+/// A click that began on one row, to tick its box perhaps, must not end on another.
 bool TFocusTracker::IsEditingInGrid() const
 {
     const TZentDBGrid* grid = GridAround(GetCurrentGrid());
-    return GetIsGridEditing() || (grid && grid->IsEditorFocused()) || !FNextClick.hasExpired() ||
-           QGuiApplication::mouseButtons() != Qt::NoButton;
+    return GetIsGridEditing() || (grid && grid->IsEditorFocused()) || QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
 void TFocusTracker::FocusChanged(QWidget* focused)
@@ -76,6 +99,5 @@ void TFocusTracker::FollowGrid(TZentDBGrid* grid)
     if (!grid)
         return;
     PropertyBinding().Add(grid, "SelectedField", this, "CurrentField", "OnSelectedFieldChange");
-    grid->GetView().viewport()->installEventFilter(this);
     OnEnterGrid(grid);
 }

@@ -25,6 +25,7 @@ public:
 
     bool IsActive() const override;
     bool IsEditingInGrid() const override;
+    bool IsAimingInGrid() const override { return !FNextInput.hasExpired(); }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -34,6 +35,6 @@ private:
     void FollowGrid(TZentDBGrid* grid);
 
     const TForm& FForm;
-    /// Runs since the last click in a grid, for as long as the next one may follow it.
-    QDeadlineTimer FNextClick;
+    /// Runs since the last input in a grid, for as long as the next one may follow it.
+    QDeadlineTimer FNextInput;
 };

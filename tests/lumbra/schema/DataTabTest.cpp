@@ -106,6 +106,23 @@ TEST(DataTab, ARefreshThatHasToWaitStaysDue)
     EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "1"; }));
 }
 
+TEST(DataTab, OnlyRowsOnShowStayForTheNextKeyOrClick)
+{
+    TDataTab tab(People + "; create table u(a)");
+    tab.Environment.AimingInGrid = tab.Environment.EditingInGrid = true;
+    tab.Show("t");
+    tab.Environment.EditingInGrid = false;
+    tab.Shell("update t set age = 31 where name = 'Ann';");
+    EXPECT_FALSE(WaitUntil([&] { return tab.Value("age") != "30"; }, 400ms));
+
+    // What a rollback has taken back was never stored.
+    tab.Connection().Execute("begin");
+    tab.Post("name", "Eve");
+    tab.Connection().Execute("rollback");
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("name") == "Ann"; }));
+    tab.Show("u");
+}
+
 TEST(DataTab, AnEmptyNewRowHoldsBackNoRefreshButOneAfterOthersWrites)
 {
     TDataTab tab(People);

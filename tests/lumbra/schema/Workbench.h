@@ -13,10 +13,12 @@ struct TTestEnvironment : IDatabaseSettings, IColumnsCache, IMainWindow {
     void SetColumns(const QString&, const QString& table, const QStringList& names) override { Layouts[table] = names; }
     bool IsActive() const override { return Active; }
     bool IsEditingInGrid() const override { return EditingInGrid; }
+    bool IsAimingInGrid() const override { return AimingInGrid; }
 
     bool AutoRefreshData = true;
     bool Active = true;
     bool EditingInGrid = false;
+    bool AimingInGrid = false;
     QHash<QString, QStringList> Layouts;
 };
 

@@ -54,6 +54,7 @@ struct TProgram : IMainWindow {
 
     bool IsActive() const override { return true; }
     bool IsEditingInGrid() const override { return false; }
+    bool IsAimingInGrid() const override { return false; }
 
     QModelIndex Cell(int row, const QString& field) const
     {
