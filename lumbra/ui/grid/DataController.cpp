@@ -38,7 +38,6 @@ TZentGridDBDataController::TZentGridDBDataController(TGridView& view)
     ConnectGuarded(&Model, &TDataSetTableModel::CurrentRowChanged, &Model,
                    [this](int row) { View.SetCurrentRow(row); });
     ConnectGuarded(&View, &TGridView::SelectionChanged, &Model, [this] { FSelection.SelectionChanged(); });
-    ConnectGuarded(&View, &TGridView::CurrentColumnChanged, &Model, [this] { ChooseRow(); });
     ConnectGuarded(&Model, &QAbstractItemModel::modelAboutToBeReset, &Model, [this] { View.SetCurrentRow(-1); });
 }
 
@@ -153,6 +152,9 @@ void TZentGridDBDataController::CheckIsNoRowNumber() const
 
 void TZentGridDBDataController::GoToField(const TField& field)
 {
+    // A search may have found it in the row that was the current one already.
+    if (TDataSet* dataSet = GetOpenDataSet())
+        dataSet->ChooseRow();
     for (int column = 0; column < View.ColumnCount(); ++column) {
         if (Model.GetField(column) == &field)
             View.SetCurrentColumn(column);
@@ -186,16 +188,11 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
     OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 
-void TZentGridDBDataController::ChooseRow()
-{
-    if (TDataSet* dataSet = GetOpenDataSet())
-        dataSet->ChooseRow();
-}
-
 bool TZentGridDBDataController::GoToRow(int row)
 {
     if (row == View.GetCurrentRow()) {
-        ChooseRow();
+        if (TDataSet* dataSet = GetOpenDataSet())
+            dataSet->ChooseRow();
         return true;
     }
     bool arrived = false;

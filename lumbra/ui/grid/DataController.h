@@ -60,8 +60,6 @@ public:
     void First() override;
     void Last() override;
     void LeaveCell() override { OnUpdateData(); }
-    /// The user has chosen the current row, by whatever key or click.
-    void ChooseRow();
 
     /// As they are on show. Raises when a row cannot be read.
     QList<TShownRow> GetShownRows(const TGridSelection& selection) const;

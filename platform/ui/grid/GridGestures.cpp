@@ -214,8 +214,10 @@ bool TGridGestures::MoveKey(const QKeyEvent& key)
 
 bool TGridGestures::Move(int key, bool toEnd)
 {
+    // Not a word to the cursor about the row, which a click chooses even where it is the current one.
     const auto toColumn = [this](int column) {
-        GoToCell({FView.GetCurrentRow(), std::clamp(column, 0, std::max(FView.ColumnCount() - 1, 0))});
+        Cursor->LeaveCell();
+        FView.SetCurrentColumn(std::clamp(column, 0, std::max(FView.ColumnCount() - 1, 0)));
     };
     switch (key) {
     case Qt::Key_Up: toEnd ? Cursor->First() : void(Cursor->MoveBy(-1)); break;

@@ -10,6 +10,14 @@
 namespace {
 
 struct SharedRows : TDataTabFixture {
+    void Open(const QString& script)
+    {
+        TDataTabFixture::Open(script);
+        // What was typed into the former table would hold back the refreshes of this one.
+        QHideEvent outOfView;
+        QCoreApplication::sendEvent(&Grid(), &outOfView);
+    }
+
     QString Cell(int row, const QString& column) const
     {
         return Grid().GetView().model()->index(row, Column(column).Index).data().toString();
@@ -58,9 +66,14 @@ TEST_F(SharedRows, NothingIsTypedIntoTheRowThatTookThePlaceOfTheSelectedOne)
             EXPECT_TRUE(RefusalOf([this] { TypeKeys(Program.Form(), "x"); }).contains("is gone"));
             EXPECT_EQ(Stored("select * from t"), stored);
 
-            // Who then chooses a cell means that.
-            TypeKeys(Program.Form(), "⇥");
-            Grid().GetView().SetCurrentColumn(Column("note").Index);
+            // Whoever types a record without looking presses Tab too.
+            EXPECT_TRUE(RefusalOf([this] { TypeKeys(Program.Form(), "⇥x"); }).contains("is gone"));
+            EXPECT_EQ(Stored("select * from t"), stored);
+
+            // Who then clicks means that record.
+            const TGridView& view = Grid().GetView();
+            const QRect cell = view.CellRect(view.GetCurrentRow(), Column("note").Index);
+            QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, cell.center());
             TypeKeys(Program.Form(), "new");
             EXPECT_EQ(Stored("select count(*) from t where note = 'new'"), QStringList("1"));
         }
@@ -101,6 +114,32 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
         EXPECT_TRUE(RefusalOf(press).contains("is gone"));
         EXPECT_EQ(Stored("select * from t"), stored);
     }
+}
+
+TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)
+{
+    for (const QString order : {"", "order by note"}) {
+        SCOPED_TRACE(order);
+        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+        Rows().SetOrderClause(order);
+        GoTo("Ann", "note");
+        TypeKeys(Program.Form(), "x1↓");
+        RunShell(File, "delete from t where name = 'Cem'; insert into t values (-1, 'Zoe', '0', 0);");
+        QTest::qWait(300);
+        TypeKeys(Program.Form(), "x2↓↓x4");
+        EXPECT_EQ(Stored("select name || note from t order by id"), QStringList({"Zoe0", "Annx1", "Bobx2", "Danx4"}));
+    }
+}
+
+TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    const TGridView& view = Grid().GetView();
+    QTest::mouseMove(view.viewport(), view.CellRect(1, Column("done").Index).center());
+    RunShell(File, "delete from t where name = 'Ann';");
+    QTest::qWait(300);
+    EXPECT_EQ(view.RowCount(), 4);
+    EXPECT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
 }
 
 TEST_F(SharedRows, DownFromWhatWasTheLastRowBeginsANewOne)
