@@ -15,21 +15,30 @@
 
 namespace {
 
-EDatabaseError RecordNotFound()
+/// Until the edit is cancelled, every move and click ends in the same refusal.
+EDatabaseError Refusal(const TDataSet& dataSet, const QString& reason, const QString& wayOn)
 {
-    return EDatabaseError(Localize("Record not found"));
+    return EDatabaseError(reason + (dataSet.IsEditing() ? u' ' + wayOn : QString()));
+}
+
+EDatabaseError RecordNotFound(const TDataSet& dataSet)
+{
+    if (!dataSet.IsEditing())
+        return EDatabaseError(Localize("Record not found"));
+    return Refusal(dataSet, Localize("The record has been deleted meanwhile, so nothing was written."),
+                   Localize("Press Esc to drop what you have typed."));
 }
 
 EDatabaseError RecordChanged(const TDataSet& dataSet)
 {
-    const QString wayOn = Localize("Cancel the edit to see the record as it is now.");
-    return EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written.") +
-                          (dataSet.IsEditing() ? u' ' + wayOn : QString()));
+    return Refusal(dataSet, Localize("The record has been changed meanwhile, so nothing was written."),
+                   Localize("Cancel the edit to see the record as it is now."));
 }
 
-EDatabaseError ViewRowChanged()
+EDatabaseError ViewRowChanged(const TDataSet& dataSet)
 {
-    return EDatabaseError(Localize("The record has been changed or deleted meanwhile, so nothing was written."));
+    return Refusal(dataSet, Localize("The record has been changed or deleted meanwhile, so nothing was written."),
+                   Localize("Press Esc to drop what you have typed."));
 }
 
 } // namespace
@@ -254,7 +263,7 @@ void TDLSQLDataSet::EraseRecord(qint64 position)
         const TRowKey key = OldKeyOf(*this);
         // A default that the database filled in is not in the record.
         if (FTableShape.WithoutRowID && key.Values.contains(QVariant()))
-            throw RecordNotFound();
+            throw RecordNotFound(*this);
         if (RowExists(key))
             FailUnwritten(GetColumnFields(), Localize("The database has refused to delete the record."));
     }
@@ -293,7 +302,7 @@ void TDLSQLDataSet::CheckRowIDStillHolds()
     TRowKey values;
     RequireShownValues(values, GetColumnFields());
     if (!RowExists(values))
-        throw RecordNotFound();
+        throw RecordNotFound(*this);
 }
 
 /// The key of a view's row is all that it shows, so a statement would pass over a row that others have changed, and
@@ -301,7 +310,7 @@ void TDLSQLDataSet::CheckRowIDStillHolds()
 void TDLSQLDataSet::CheckViewHasRow()
 {
     if (FIsView && !FInSavepoint && !RecordStillExists())
-        throw ViewRowChanged();
+        throw ViewRowChanged(*this);
 }
 
 /// Says why a statement has found no row to write. What is held in memory is older than that.
@@ -311,7 +320,7 @@ void TDLSQLDataSet::FailUnwritten(const QList<const TField*>& fields, const QStr
     GetStore()->RecordUpdated();
     FRetryTimer.start();
     if (!RowExists(OldKeyOf(*this)))
-        throw RecordNotFound();
+        throw RecordNotFound(*this);
     throw RowExists(GetRowAsShown(fields)) ? EDatabaseError(refusal) : RecordChanged(*this);
 }
 
@@ -353,7 +362,7 @@ std::optional<TShownRow> TDLSQLDataSet::ReadAsStored(const TBookmark& bookmark)
     if (ReadBack(GetColumnFields(), KeyOf(*this), TBlobLoading::Deferred))
         return TShownRow{bookmark, GetDigests(*record)};
     if (FIsView)
-        throw ViewRowChanged();
+        throw ViewRowChanged(*this);
     return std::nullopt;
 }
 
@@ -363,7 +372,7 @@ void TDLSQLDataSet::CheckUnchanged(const TShownRow& row, const QList<TField*>& f
         return;
     const std::optional<TShownRow> stored = ReadAsStored(row.Bookmark);
     if (!stored)
-        throw RecordNotFound();
+        throw RecordNotFound(*this);
     const QList<const TField*> columns = GetColumnFields();
     for (const TField* field : fields) {
         const qsizetype column = columns.indexOf(field);

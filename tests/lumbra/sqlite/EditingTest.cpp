@@ -2,6 +2,9 @@
 #include "platform/rtl/Text.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
+constexpr auto DeletedMeanwhile =
+    "The record has been deleted meanwhile, so nothing was written. Press Esc to drop what you have typed.";
+
 TEST(Editing, IsOfferedOnlyWhereARowCanBeFoundAgain)
 {
     TTestDatabase db(
@@ -264,7 +267,7 @@ TEST(Editing, AVanishedRowIsReportedButOnlyIfAStatementRan)
     TOpenTable table(db, "t");
     db->Execute("delete from t; delete from t");
     EditRow(table, {});
-    EXPECT_RAISES(EditRow(table, {{"a", 2}}), EDatabaseError, "Record not found");
+    EXPECT_RAISES(EditRow(table, {{"a", 2}}), EDatabaseError, DeletedMeanwhile);
     table.Cancel();
 }
 
@@ -289,7 +292,7 @@ TEST(Editing, AViewsRowThatOthersHaveChangedIsSaidToBeUnwritten)
     TOpenTable view(db, "v");
     db.Shell("update t set a = 2");
     const QString refusal = "The record has been changed or deleted meanwhile, so nothing was written.";
-    EXPECT_RAISES(EditRow(view, {{"b", "typed"}}), EDatabaseError, refusal);
+    EXPECT_RAISES(EditRow(view, {{"b", "typed"}}), EDatabaseError, refusal + " Press Esc to drop what you have typed.");
     view.Cancel();
     EXPECT_RAISES(view.Delete(), EDatabaseError, refusal);
     view.Refresh();
@@ -450,7 +453,7 @@ TEST(Editing, ARowIdThatAVacuumHasGivenToAnotherRowIsNotWrittenTo)
     table.Refresh();
     ASSERT_TRUE(db->HoldsReadLock());
     db.Shell("vacuum");
-    EXPECT_RAISES(EditRow(table, {{"b", "after"}}), EDatabaseError, "Record not found");
+    EXPECT_RAISES(EditRow(table, {{"b", "after"}}), EDatabaseError, DeletedMeanwhile);
     EXPECT_RAISES(table.Delete(), EDatabaseError, "Record not found");
     EXPECT_THAT(db.Shell("select rowid, * from t limit 2"), ElementsAre("1|2|before", "2|3|"));
 }

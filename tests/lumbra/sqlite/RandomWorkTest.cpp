@@ -211,7 +211,8 @@ private:
     /// Only where another program has changed or deleted the row on show.
     void ExpectRefusal(const QString& message)
     {
-        EXPECT_TRUE(message == "Record not found" || message.startsWith("The record has been changed meanwhile"))
+        EXPECT_TRUE(message == "Record not found" || message.startsWith("The record has been deleted meanwhile") ||
+                    message.startsWith("The record has been changed meanwhile"))
             << message;
         EXPECT_FALSE(FUpToDate);
         FTable.Cancel();
