@@ -161,6 +161,21 @@ TEST_F(SharedRows, DownFromWhatWasTheLastRowBeginsANewOne)
     EXPECT_EQ(Field("name").GetAsString(), "Fay");
 }
 
+TEST_F(SharedRows, WhoeverHasCorrectedWhatWasTheLastRowBeginsANewOne)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    for (const QString keys : {"x↓", "x↵", "x⇥⇥"}) {
+        SCOPED_TRACE(keys);
+        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+        GoTo("Dan", "note");
+        RunShell(File, "insert into t values (5, 'Eve', 'e', 0);");
+        ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
+        TypeKeys(Program.Form(), keys);
+        EXPECT_EQ(Rows().GetState(), dsInsert);
+        EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"x", "e"}));
+    }
+}
+
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
 {
     for (const QString order : {"", "order by id desc"}) {

@@ -383,12 +383,14 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     if (step > 0 && LeaveTypedRow(0, FData.GetNewRowColumn()))
         return true;
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    const bool mayBeginRow = step > 0 && wasEditing;
+    const bool hasBegunRow = mayBeginRow && FData.BeginRowBehindUnseen();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
-    if (FData.MoveBy(step)) {
+    if (!hasBegunRow && FData.MoveBy(step)) {
         FView.SetCurrentColumn(column);
         return true;
     }
-    if (step > 0 && wasEditing && BeginRowBehindLast())
+    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast()))
         FData.GoToTypedColumn(newRowColumn);
     return wasEditing;
 }
@@ -396,7 +398,8 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 /// By a key that moves up or down.
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
-    if (MayBeginRow(key) && LeaveTypedRow(FView.GetCurrentColumn(), FView.GetCurrentColumn()))
+    const int column = FView.GetCurrentColumn();
+    if (MayBeginRow(key) && (LeaveTypedRow(column, column) || FData.BeginRowBehindUnseen()))
         return;
     FView.HandleMoveKey(key);
     if (MayBeginRow(key))
