@@ -43,6 +43,9 @@ bool TPlaceKeeper::IsAtFormerEnd() const
 /// None when all rows on show are gone, or cannot be looked for now.
 std::optional<int> TPlaceKeeper::FindTopRow() const
 {
+    // Whoever sees the first row also sees those that come in before it, as in a list with the newest first.
+    if (FTopRow == 0)
+        return 0;
     TDataSet& dataSet = *FData.GetDataSet();
     try {
         for (int place = 0; place < FRows.size(); ++place) {
@@ -69,7 +72,7 @@ void TPlaceKeeper::Restore()
     const TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || (!FCurrent.isEmpty() && !dataSet->IsAt(FCurrent)))
         return;
-    if (FShowsCurrent)
+    if (FShowsCurrent && (FTopRow > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
     if (FCurrentIsLast && !IsLastRow()) {
         FFormerEnd = FCurrent;

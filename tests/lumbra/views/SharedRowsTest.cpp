@@ -186,18 +186,24 @@ TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
         Rows().SetOrderClause(order);
         ProcessEvents();
         const TGridView& view = Grid().GetView();
+        const auto top = [&] { return Cell(view.GetTopRow(), "id"); };
+
+        // Whoever looks at the newest ones goes on seeing them.
+        RunShell(File, "insert into t values (10, 'first'), (8000, 'last');");
+        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 302; }));
+        EXPECT_EQ(view.GetTopRow(), 0);
+
         view.verticalScrollBar()->setValue(150);
         ProcessEvents();
-        const auto top = [&] { return Cell(view.GetTopRow(), "id"); };
         const QString former = top();
 
         // Two more before them, one of them at the top of the list, and the first one on show goes.
         RunShell(File, "insert into t values (1, 'first'), (9000, 'last');");
-        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 302; }));
+        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 304; }));
         EXPECT_EQ(top(), former);
         const QString next = Cell(view.GetTopRow() + 1, "id");
         RunShell(File, "delete from t where id = " + former + ';');
-        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 301; }));
+        ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 303; }));
         EXPECT_EQ(Cell(view.GetTopRow() + 1, "id"), next);
     }
 }
