@@ -474,6 +474,25 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
                 ElementsAre(Format("new|kept|%s|%s", Hex("x\none\ntwo"), Hex("a cell"))));
 }
 
+TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"''", "Ann Lee↵", "Ann Lee"},   {"null", "a↵b↵↵", "a\nb"},        {"'a'", "↵", "a"},
+        {"'a' || char(10)", "↵", "a\n"}, {"'a' || char(10)", "b", "a\nb"}, {"'a' || char(13, 10)", "b↵", "a\r\nb\r\n"}};
+    for (const auto& [former, keys, stored] : cases) {
+        Open(Format("create table t(a text, b text); insert into t values (%s, %s)", former, former));
+        const TStep typing = [keys = keys](QDialog& form) {
+            PressKey(form, Qt::Key_End, Qt::ControlModifier);
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        };
+        const TDialogDriver user({typing, typing});
+        TfrmRecordEditor(Rows()).Execute();
+        PressEditButton("b");
+        EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;
+    }
+}
+
 TEST_F(Viewers, TheRecordEditorWritesOnlyWhatWasChangedAndKeepsTheInputWhenPostingFails)
 {
     Open("create table t(n integer check (n <> 13), odd integer, d date, name varchar(20), ok boolean, any);"
