@@ -50,6 +50,39 @@ bool ConfirmEmptying(const TDatabases& databases)
     return ConfirmEmptying(aliases);
 }
 
+/// False when its user goes on with the row.
+bool DropRefused(TDataSet& dataSet, const QString& refusal)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    const QString table = rows ? SplitQualifiedName(rows->GetTableInfoRecs().value(0).TableName).Name : QString();
+    const bool isNew = dataSet.GetState() == dsInsert;
+    const QString what = isNew ? Localize("The record that was typed into %s can't be stored:", table)
+                               : Localize("The changes to a record of %s can't be stored:", table);
+    const QString question = isNew ? Localize("Drop it?") : Localize("Drop them?");
+    const QString drop = isNew ? Localize("Drop the record") : Localize("Drop the changes");
+    if (GetOptionDialog()->GetOption(Localize("Pending changes"), what + u'\n' + refusal + "\n\n" + question,
+                                     {Localize("Keep editing"), drop}, 0, 0) == 0)
+        return false;
+    dataSet.Cancel();
+    return true;
+}
+
+/// False while the row is neither stored nor dropped. One that is refused would be refused again and again.
+bool StoreOrDrop(TDataSet& dataSet)
+{
+    QString refusal;
+    try {
+        dataSet.CheckBrowseMode();
+        return true;
+    } catch (const EAbort&) {
+        throw;
+    } catch (const Exception& failure) {
+        // The statement behind the first paragraph says nothing to who has typed a row.
+        refusal = failure.Message().section(CrLf + CrLf, 0, 0);
+    }
+    return DropRefused(dataSet, refusal);
+}
+
 } // namespace
 
 TKeepOrDrop AskKeepOrDrop(const QString& caption, const QString& prompt, const QString& keep, const QString& drop)
@@ -73,8 +106,8 @@ bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
     const TKeepOrDrop answer = AskKeepOrDrop(Localize("Pending changes"), Localize("Apply pending changes?"),
                                              Localize("Apply"), Localize("Do not apply"));
     for (TDataSet* dataSet : edited) {
-        if (answer == TKeepOrDrop::Keep && dataSet->IsEditing())
-            dataSet->Post();
+        if (answer == TKeepOrDrop::Keep && dataSet->IsEditing() && !StoreOrDrop(*dataSet))
+            return false;
         // Left alone, the edit would be posted when the dataset closes.
         if (answer == TKeepOrDrop::Drop)
             dataSet->Cancel();
@@ -86,15 +119,7 @@ bool ConfirmLeavingTable(const TViewModelList& tabs)
 {
     const auto canLeave = [](const TViewModel* tab) {
         const auto* data = qobject_cast<const TLumbraDataViewModel*>(tab);
-        if (!data || !HasTypedChanges(&data->Rows()))
-            return true;
-        try {
-            data->Rows().CheckBrowseMode();
-            return true;
-        } catch (const Exception&) {
-            // "Apply" raises it again.
-            return ConfirmPendingEdits({&data->Rows()});
-        }
+        return !data || !HasTypedChanges(&data->Rows()) || StoreOrDrop(data->Rows());
     };
     return std::ranges::all_of(tabs, canLeave);
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // The questions that come before connections close. Each asks only when something is at stake, carries the answer
-// out, and is false after Cancel. A post or a commit that is refused raises and leaves the work as it was.
+// out, and is false after Cancel. A commit that is refused raises and leaves the work as it was. A row that is refused
+// is asked about again: its user goes on with it, or drops it.
 
 #include <QList>
 #include <QString>

@@ -166,16 +166,33 @@ TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
     TypeKeys(Program.Form(), "Ann⇥");
 
     const THandledFailures failures;
-    const TDialogDriver user({Pressing("Cancel"), Pressing("Apply"), Pressing("Do not apply")});
+    const TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Drop the record")});
     click("other");
     EXPECT_EQ(current(), "t");
     EXPECT_EQ(Program.Tree().currentItem()->text(0), "t");
     EXPECT_EQ(Field("name").GetAsString(), "Ann");
-    click("other");
-    EXPECT_TRUE(failures.Messages().value(0).contains("NOT NULL constraint failed"));
     EXPECT_EQ(Rows().GetState(), dsInsert);
     click("other");
     EXPECT_EQ(current(), "other");
+    EXPECT_TRUE(failures.Messages().isEmpty());
+    EXPECT_EQ(user.Texts().first(), "The record that was typed into t can't be stored:\n"
+                                    "NOT NULL constraint failed: t.place\n\nDrop it?");
+}
+
+TEST_F(DataTab, WhatIsRefusedAfterApplyIsDroppedOnlyByItsUser)
+{
+    for (const auto& [keys, drop] : {std::pair("↓", "Drop the record"), std::pair("", "Drop the changes")}) {
+        Open("create table t(at time); insert into t values ('08:00')");
+        Grid().GetView().SetCurrentColumn(Column("at").Index);
+        TypeKeys(Program.Form(), keys + QString("9u30"));
+        // The cell says what it refuses when it loses the focus.
+        const THandledFailures failures;
+        const TDialogDriver user({Pressing("Apply"), Pressing("Keep editing"), Pressing("Apply"), Pressing(drop)});
+        Program.RunSQL("alter table t add b");
+        EXPECT_TRUE(Rows().IsEditing());
+        Program.RunSQL("alter table t add b");
+        EXPECT_THAT(RunShell(File, "select at, b is null from t;"), ElementsAre("08:00|1"));
+    }
 }
 
 TEST_F(DataTab, KeysThatWereWaitingBehindARefusedRowReplaceNothing)

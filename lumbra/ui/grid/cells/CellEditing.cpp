@@ -198,7 +198,7 @@ void TCellEditing::Commit()
     Close();
 }
 
-/// False after a refusal, which has been reported.
+/// Raises what the field refuses. False after a refusal by the model, which has been reported.
 bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
@@ -206,10 +206,8 @@ bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
     // The model knows when nothing was changed, and how to begin an edit.
     if (!field || value.typeId() != QMetaType::QString || value == cell.data(Qt::EditRole))
         return FData.Model.setData(cell, value, Qt::EditRole);
-    return GuardOr(false, [&] {
-        WriteTypedText(*field, value.toString());
-        return true;
-    });
+    WriteTypedText(*field, value.toString());
+    return true;
 }
 
 void TCellEditing::Write(const QVariant& value)
