@@ -87,6 +87,14 @@ QString NamesWithoutField(TImportedRows& rows, const TDataSet& target)
     return names.isEmpty() ? QString() : Localize("The table shows no column: %s", names.join(", ")) + u'\n';
 }
 
+/// Who has clicked a value and copied it has copied its record. "Switch to Cell Select Mode" stands in the grid's menu.
+QString CopiedRecordHint(const TImportedRows& rows)
+{
+    if (rows.IsText() || rows.IsCopiedCell() || rows.GetRowCount() != 1)
+        return {};
+    return Localize("A whole record was copied. To copy one value, switch to Cell Select Mode first.") + u'\n';
+}
+
 /// People copy rows of a sheet without their heading. None of these is to be taken for one and get lost.
 std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows, const TDataSet& target)
 {
@@ -194,8 +202,9 @@ void TZentDBGrid::PasteCell(TImportedRows& rows)
 
 void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
 {
+    const QString hint = GetSelectedFields().isEmpty() ? CopiedRecordHint(rows) : QString();
     OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
-                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + NamesWithoutField(rows, target) +
+                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + hint + NamesWithoutField(rows, target) +
                     Localize("Please review the field mapping for the Paste operation:"));
     if (sourceFields.isEmpty())
         ShowMessageDlg(Localize("Nothing was pasted: no column was chosen for it."), mtInformation);
