@@ -15,30 +15,31 @@
 
 namespace {
 
-/// Until the edit is cancelled, every move and click ends in the same refusal.
-EDatabaseError Refusal(const TDataSet& dataSet, const QString& reason, const QString& wayOn)
+/// Until the edit is cancelled, every move and click ends in the same refusal. The way out is a paragraph of its own:
+/// a question that offers another one shows only the first.
+EDatabaseError RecordGone(const TDataSet& dataSet, const QString& reason)
 {
-    return EDatabaseError(reason + (dataSet.IsEditing() ? u' ' + wayOn : QString()));
+    const QString wayOut = Localize("Close this message, then press Esc to drop what you have typed.");
+    return EDatabaseError(reason + (dataSet.IsEditing() ? CrLf + CrLf + wayOut : QString()));
 }
 
 EDatabaseError RecordNotFound(const TDataSet& dataSet)
 {
-    if (!dataSet.IsEditing())
-        return EDatabaseError(Localize("Record not found"));
-    return Refusal(dataSet, Localize("The record has been deleted meanwhile, so nothing was written."),
-                   Localize("Press Esc to drop what you have typed."));
+    return RecordGone(dataSet, dataSet.IsEditing()
+                                   ? Localize("The record has been deleted meanwhile, so nothing was written.")
+                                   : Localize("Record not found"));
 }
 
 EDatabaseError RecordChanged(const TDataSet& dataSet)
 {
-    return Refusal(dataSet, Localize("The record has been changed meanwhile, so nothing was written."),
-                   Localize("Cancel the edit to see the record as it is now."));
+    const QString wayOn = Localize("Cancel the edit to see the record as it is now.");
+    return EDatabaseError(Localize("The record has been changed meanwhile, so nothing was written.") +
+                          (dataSet.IsEditing() ? u' ' + wayOn : QString()));
 }
 
 EDatabaseError ViewRowChanged(const TDataSet& dataSet)
 {
-    return Refusal(dataSet, Localize("The record has been changed or deleted meanwhile, so nothing was written."),
-                   Localize("Press Esc to drop what you have typed."));
+    return RecordGone(dataSet, Localize("The record has been changed or deleted meanwhile, so nothing was written."));
 }
 
 } // namespace

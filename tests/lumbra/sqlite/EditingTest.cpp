@@ -2,8 +2,8 @@
 #include "platform/rtl/Text.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
-constexpr auto DeletedMeanwhile =
-    "The record has been deleted meanwhile, so nothing was written. Press Esc to drop what you have typed.";
+const QString WayOut = "\r\n\r\nClose this message, then press Esc to drop what you have typed.";
+const QString DeletedMeanwhile = "The record has been deleted meanwhile, so nothing was written." + WayOut;
 
 TEST(Editing, IsOfferedOnlyWhereARowCanBeFoundAgain)
 {
@@ -292,7 +292,7 @@ TEST(Editing, AViewsRowThatOthersHaveChangedIsSaidToBeUnwritten)
     TOpenTable view(db, "v");
     db.Shell("update t set a = 2");
     const QString refusal = "The record has been changed or deleted meanwhile, so nothing was written.";
-    EXPECT_RAISES(EditRow(view, {{"b", "typed"}}), EDatabaseError, refusal + " Press Esc to drop what you have typed.");
+    EXPECT_RAISES(EditRow(view, {{"b", "typed"}}), EDatabaseError, refusal + WayOut);
     view.Cancel();
     EXPECT_RAISES(view.Delete(), EDatabaseError, refusal);
     view.Refresh();
