@@ -212,7 +212,8 @@ void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& 
 
 bool TZentDBGrid::HandleKey(const QKeyEvent& key)
 {
-    if (!key.matches(QKeySequence::Copy))
+    // Nothing is taken away, but what is pasted next is what was meant, not what was copied before.
+    if (!key.matches(QKeySequence::Copy) && !key.matches(QKeySequence::Cut))
         return TZentDBGridDX::HandleKey(key);
     CopySelection();
     return true;

@@ -12,11 +12,6 @@ namespace {
 
 using TShowRows = std::function<void(const QList<TShownRow>&)>;
 
-bool Confirm(const QString& question)
-{
-    return ShowMessageDlg(question, mtConfirmation, mbYes | mbNo) == mrYes;
-}
-
 QString ChangedText(bool several)
 {
     return several ? Localize("Some of the records have been changed meanwhile, and were not deleted.")
@@ -97,7 +92,7 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
         const QString changed = ChangedText(changedCount > 1);
         if (changedCount > 0 && (rows.isEmpty() || confirm == TConfirm::No))
             throw EDatabaseError(changed);
-        if (!rows.isEmpty() && !Confirm(changed + u' ' + Localize("Delete what is there now?")))
+        if (!rows.isEmpty() && !ConfirmLoss(changed + u' ' + Localize("Delete what is there now?")))
             return;
     }
 }
@@ -106,7 +101,7 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
 
 bool ConfirmDeletion(bool several)
 {
-    return Confirm(several ? Localize("Delete all selected records?") : Localize("Delete record?"));
+    return ConfirmLoss(several ? Localize("Delete all selected records?") : Localize("Delete record?"));
 }
 
 void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)

@@ -109,6 +109,22 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
     }
 }
 
+TEST_F(DataTab, AsksOnceWhereEnterGoes)
+{
+    for (const auto& [answer, rows] : {std::pair("Yes", QStringList{"7|1", "8|2"}), {"No", {"7|8", "2|2"}}}) {
+        Program.Settings().SetEnterKey(ekAsk);
+        Open("create table t(a int, b int); insert into t values (1, 1), (2, 2)");
+        Grid().GetView().SetCurrentColumn(Column("a").Index);
+        {
+            const TDialogDriver user({Pressing(answer)});
+            TypeKeys(Program.Form(), "7↵");
+        }
+        TypeKeys(Program.Form(), "8↵");
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
 TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
 {
     Open("create table t(name text, price int); insert into t values ('nail', 1)");

@@ -45,7 +45,7 @@ TEST(MainWindow, TheFocusDecidesWhatSharedKeysDo)
 
     program.ScriptView().Grid().GetView().setFocus();
     ASSERT_TRUE(program.Action("acDeleteSelectedRows").isEnabled());
-    const TDialogDriver user({Pressing(Qt::Key_Return)});
+    const TDialogDriver user({Pressing("Yes")});
     PressKey(program.Form(), Qt::Key_Delete);
     EXPECT_THAT(RunShell(file, "select count(*) from t;"), ElementsAre("0"));
 }

@@ -5,6 +5,7 @@
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
@@ -472,8 +473,18 @@ void TCellEditing::TypeText(const QString& text)
     BeginTyping(typed);
 }
 
+/// Some results look like a table, and whole lists were typed into them in vain.
+void TCellEditing::CheckCanModify() const
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    if (rows && !FData.ReadOnly && !rows->GetCanModify())
+        throw EDatabaseError(Localize("These records can't be changed here: they come from a view or from several "
+                                      "tables, or their file is read-only."));
+}
+
 void TCellEditing::PrepareTyping()
 {
+    CheckCanModify();
     // Spreadsheets have empty rows below the last one, and typing there begins a new one.
     if (FView.RowCount() == 0 || FRowAbove >= 0)
         InsertRow(&TDataSet::Append);

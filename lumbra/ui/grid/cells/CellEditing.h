@@ -72,6 +72,7 @@ private:
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
+    void CheckCanModify() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool FilterEditorEvent(QEvent& event);

@@ -577,6 +577,17 @@ TEST(GridEditing, ADoubleClickOpensTheCellThatItWasAimedAtHoweverTheRowsMove)
     }
 }
 
+TEST(GridEditing, TypingIntoAJoinedResultSaysWhyNothingIsStored)
+{
+    TTestDatabase db(NumberedTable(1));
+    TOpenQuery query(db, "select a.name from t a join t b on a.id = b.id");
+    TShownGrid grid(query);
+    const THandledFailures failures;
+    grid.Press(Qt::Key_5);
+    EXPECT_THAT(failures.Messages(),
+                ElementsAre(testing::Truly([](const QString& m) { return m.contains("several"); })));
+}
+
 TEST(GridEditing, ReadOnlyForbidsEverythingAtOnce)
 {
     TTestDatabase db(NumberedTable(1));
