@@ -191,6 +191,26 @@ TEST(Editing, WhoeverStoresARowThatTheFilterRejectsTypesOnInIt)
     }
 }
 
+TEST(Editing, NewRowsThatTheFilterRejectsStayOnShowWhileTheNextOnesAreTyped)
+{
+    // SQLite runs the first filter, and the dataset the second.
+    for (const char* filter : {"name like 'n%'", "day = '2020-01-01'"}) {
+        for (const char* order : {"", "order by name"}) {
+            SCOPED_TRACE(QString(filter) + ' ' + order);
+            TTestDatabase db("create table t(id integer primary key, name text, day date);"
+                             "insert into t(name, day) values ('nail', '2020-01-01'), ('nut', '2020-01-01')");
+            TOpenTable rows(db, "t");
+            rows.SetFilter(filter);
+            rows.SetFiltered(true);
+            rows.SetOrderClause(order);
+            for (const char* name : {"axe", "bolt", "cog"})
+                AppendRow(rows, {{"name", name}, {"day", "2021-01-01"}});
+            rows.Append();
+            EXPECT_THAT(Page(rows, 0, 5, "name"), ElementsAre("nail", "nut", "axe", "bolt", "cog"));
+        }
+    }
+}
+
 TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
 {
     const QString refusal = "The record has been changed meanwhile, so nothing was written.";
