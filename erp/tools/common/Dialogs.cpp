@@ -1,9 +1,9 @@
 #include "erp/tools/common/Dialogs.h"
 
+#include "platform/ui/FileDialog.h"
 #include "platform/ui/Modal.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QInputDialog>
 #include <QMessageBox>
 #include <QPushButton>
@@ -25,10 +25,7 @@ int ShowBox(QMessageBox::Icon icon, const QString& title, QString text, QMessage
 std::optional<QString> Choose(const QString& title, QFileDialog::FileMode mode, const QString& start,
                               const TFileKind& kind = {})
 {
-    QFileDialog dialog;
-    // A desktop's own dialog insists on a file that it can see.
-    dialog.setOptions(QFileDialog::DontUseNativeDialog);
-    dialog.setWindowTitle(title);
+    TFileDialog dialog(title);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     if (!start.isEmpty())

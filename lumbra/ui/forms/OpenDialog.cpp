@@ -2,10 +2,10 @@
 
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/rtl/Localize.h"
+#include "platform/ui/FileDialog.h"
 #include "platform/ui/Modal.h"
 
 #include <QDateTime>
-#include <QFileDialog>
 #include <QHeaderView>
 #include <QRegularExpression>
 #include <QScreen>
@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Qt's own dialog, which stands in where the desktop offers none, would show "88....KiB" and "26 Dec...:58:36".
+/// Qt's dialog would show "88....KiB" and "26 Dec...:58:36".
 void MakeRoomForDetails(QFileDialog& dialog)
 {
     const auto* files = dialog.findChild<QTreeView*>("treeView");
@@ -67,12 +67,13 @@ bool TOpenDialogVcl::Execute()
 std::optional<QString> TOpenDialogVcl::AskForName(const QString& proposal) const
 {
     // Qt would propose a folder that is not there as the name of the file.
-    QFileDialog dialog(nullptr, FTitle, QFileInfo(FInitialDir).isDir() ? FInitialDir : QString());
+    TFileDialog dialog(FTitle, QFileInfo(FInitialDir).isDir() ? FInitialDir : QString());
     dialog.setAttribute(Qt::WA_QuitOnClose, false);
     dialog.setAcceptMode(FIsSaveDialog ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool mustExist = FOptions.testFlag(ofFileMustExist) && !FIsSaveDialog;
     dialog.setFileMode(mustExist ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    dialog.setOptions(QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setSupportedSchemes({"file"});
     if (!FFilter.isEmpty())
         dialog.setNameFilters(ToNameFilters(FFilter));

@@ -13,9 +13,9 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
+#include "platform/ui/FileDialog.h"
 #include "platform/ui/Modal.h"
 
-#include <QFileDialog>
 #include <QKeyEvent>
 
 namespace {
@@ -243,7 +243,7 @@ void TVclDirectoryNamePropertyEditor::Build(const TEditorRow& row) const
     const auto& descriptor = *CheckedCast<const TDirectoryNameProperty>(&row.Descriptor);
     TPropertyEditorHelper& helper = AddEdit(row);
     const auto ask = [&helper, title = descriptor.Title, initialDir = descriptor.InitialDir] {
-        QFileDialog dialog(nullptr, title, helper.GetText().isEmpty() ? initialDir : helper.GetText());
+        TFileDialog dialog(title, helper.GetText().isEmpty() ? initialDir : helper.GetText());
         dialog.setAttribute(Qt::WA_QuitOnClose, false);
         dialog.setFileMode(QFileDialog::Directory);
         dialog.setOption(QFileDialog::ShowDirsOnly);

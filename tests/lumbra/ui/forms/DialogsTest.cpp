@@ -4,9 +4,11 @@
 #include "lumbra/ui/forms/OpenDialog.h"
 #include "lumbra/ui/forms/Prompts.h"
 #include "tests/support/dialogs/DialogDriver.h"
+#include "tests/support/sqlite/TestDatabase.h"
 
 #include <QClipboard>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QGuiApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -107,7 +109,7 @@ TEST(MemoMessage, ShowsItsTextReadOnlyAndClosesWithEnterOrEscape)
 
 class DialogServices : public testing::Test {
 protected:
-    /// Types a name into Qt's own file dialog, which stands in for the desktop's here.
+    /// Types a name into the file dialog.
     static TDialogDriver::TStep Typing(const QString& name)
     {
         return [name](QDialog& dialog) {
@@ -187,6 +189,27 @@ TEST_F(DialogServices, OpeningTakesAFileWithoutExtensionAsItIs)
     EXPECT_TRUE(dialog->Execute());
     EXPECT_FALSE(dialog->Execute());
     EXPECT_EQ(dialog->GetFileName(), history);
+}
+
+/// Whoever holds no lock is no user of a database, and the next one to leave it deletes the journal.
+TEST_F(DialogServices, ListingAnOpenDatabaseKeepsItsLocks)
+{
+    TTestDatabase db("pragma journal_mode = wal; create table t(a); insert into t values (1)");
+    const auto look = [](QDialog& dialog) {
+        const auto* files = dialog.findChild<QFileSystemModel*>();
+        const QModelIndex folder = files->index(files->rootPath());
+        EXPECT_TRUE(WaitUntil([&] { return !files->type(files->index(0, 0, folder)).isEmpty(); }));
+        dialog.close();
+    };
+    // The second one lists the folder already while it is made.
+    TDialogDriver user({look, look});
+    const auto dialog = GetOpenDialog();
+    dialog->SetInitialDir(QFileInfo(db.Path()).path());
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_FALSE(dialog->Execute());
+        EXPECT_EQ(db.Shell("select a from t"), QStringList{"1"});
+        EXPECT_TRUE(QFile::exists(db.Path("test.db-wal")));
+    }
 }
 
 TEST(OpenDialog, FiltersHideNeitherCapitalsNorNamesWithoutADot)

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QFileDialog>
+
+/// Every dialog for files and folders is one of these, because it opens none of the files that it lists. On Linux a
+/// process loses all its locks on a file when it closes any descriptor of it, and the next program that leaves an
+/// SQLite database then deletes the journal that this one still writes to. Desktops' own dialogs look into the files.
+class TFileDialog : public QFileDialog {
+    Q_OBJECT
+
+public:
+    /// Without a folder it begins where the last one ended.
+    explicit TFileDialog(const QString& title, const QString& folder = {});
+
+private:
+    class TPreparation;
+    TFileDialog(const QString& title, const QString& folder, const TPreparation&);
+};
