@@ -194,14 +194,11 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
         const std::optional<QVariantList> storedKey = mayHaveMoved ? FindStoredKey(key.Values) : formerKey;
         if (FSortedRows)
             FSortedRows->RowEdited(formerKey);
-        if (storedKey || !KeepRejectedRecord()) {
-            NoteOwnChange(*change);
-            return PlaceRecord(position, storedKey, formerKey);
-        }
-        // So that the rows are loaded anew, the change counts as somebody else's.
-        if (FKeyedRows && IsWholeChange(*change))
-            FKeyedRows->AcceptOwnChange();
-        return PlaceRecord(position, KeepRow(key.Values), formerKey);
+        NoteOwnChange(*change);
+        // As in a spreadsheet, a row that the filter rejects now stays until the rows are loaded for another reason:
+        // the list must not move under the mouse of whoever works his way through it.
+        const bool isKept = !storedKey && KeepRejectedRecord();
+        return PlaceRecord(position, isKept ? KeepRow(key.Values) : storedKey, formerKey);
     });
 }
 

@@ -136,7 +136,7 @@ TEST(Editing, ARowThatLeavesTheFilterKeepsItsPlaceUntilTheRowsAreLoadedAnew)
         tick(2);
         tick(3);
         EXPECT_EQ(Page(table, 0, 9, "id"), onShow) << order;
-        EXPECT_EQ(table.GetPostedChanges(), 0) << "nobody would load the rows";
+        EXPECT_EQ(table.GetPostedChanges(), 2) << "the list would be loaded anew, and move";
         EditRow(table, {{"done", 0}});
         EXPECT_EQ(grid.Cell(1, 0), "2") << order;
         table.First();
