@@ -177,9 +177,10 @@ void CheckTypedNumber(const TField& field, const QString& text, const TFormatSet
                                       FloatToStr(*TryStrToFloat(text)).replace(u'.', settings.DecimalSeparator)));
 }
 
-void AssignText(TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)
+void AssignText(TField& field, const QString& written, const TFormatSettings& settings, const QVariant& former)
 {
     const TFieldType type = field.GetDataType();
+    const QString text = TextFieldTypes.Contains(type) ? written : WithLatinDigits(written);
     auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (TextFieldTypes.Contains(type)) {
         if (rows && IsNumber(former))

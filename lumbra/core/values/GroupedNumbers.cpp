@@ -73,6 +73,14 @@ TFormatSettings TFormatSettings::OfUser()
     return {firstOf(locale.decimalPoint()), firstOf(locale.groupSeparator())};
 }
 
+QString WithLatinDigits(QString text)
+{
+    for (QChar& character : text)
+        if (character.isDigit())
+            character = QChar(u'0' + character.digitValue());
+    return text;
+}
+
 std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings)
 {
     if (settings.DecimalSeparator == u'.')

@@ -223,6 +223,21 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
     EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
 }
 
+TEST(EnteredValues, MayHaveTheDigitsOfTheUsersLanguage)
+{
+    QLocale::setDefault(QLocale("ar_EG"));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const std::tuple<const char*, const char*, const char*> values[] = {{"real", "٢٧٠٫٥", "270.5"},
+                                                                        {"integer", "١٤٠", "140"},
+                                                                        {"date", "٢٠٢٦-١٢-٢٧", "'2026-12-27'"},
+                                                                        {"text", "١٤٠", "'١٤٠'"}};
+    for (const auto& [column, text, stored] : values) {
+        TUser user(column);
+        for (const TUser::TWay way : {&TUser::Paste, &TUser::SetCells})
+            EXPECT_EQ(user.Enter(way, text), stored) << column;
+    }
+}
+
 TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
