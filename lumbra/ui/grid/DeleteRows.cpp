@@ -1,5 +1,6 @@
 #include "lumbra/ui/grid/DeleteRows.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ShownRow.h"
@@ -11,6 +12,45 @@
 namespace {
 
 using TShowRows = std::function<void(const QList<TShownRow>&)>;
+
+/// From any table that a foreign key ties to the deleted records, directly or not.
+constexpr const char* CascadeSQL =
+    R"(with recursive gone(name) as (select %s union
+       select m.name from gone, %s m, pragma_foreign_key_list(m.name, %s) k
+       where m.type = 'table' and k."table" = gone.name collate nocase and k.on_delete = 'CASCADE')
+       select name from gone, pragma_foreign_keys where foreign_keys and name <> %s collate nocase)";
+
+/// The tables from which SQLite deletes as well. None where an old library cannot tell, or a lock is in the way.
+QStringList GetCascade(const TDataSet& dataSet)
+try {
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    const TTableInfoRec table = rows ? rows->GetTableInfoRecs().value(0) : TTableInfoRec();
+    if (table.TableName.isEmpty())
+        return {};
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*rows->GetDatabase());
+    const QString name = QuotedStr(SplitQualifiedName(table.TableName).Name);
+    const QString objects = QuoteName(table.DatabaseName, "sqlite_master");
+    const QString schema = QuotedStr(SchemaOrMain(table.DatabaseName));
+    const TRecordSet found = rows->GetDatabase()->GetRecordSet(Format(CascadeSQL, name, objects, schema, name));
+    QStringList names;
+    for (const QStringList& record : found.GetRecs())
+        names += record;
+    return names;
+} catch (const ESQLiteException&) {
+    return {};
+}
+
+QString DeletionQuestion(bool several)
+{
+    return several ? Localize("Delete all selected records?") : Localize("Delete record?");
+}
+
+bool ConfirmRowDeletion(const TDataSet& dataSet, bool several)
+{
+    const QStringList cascade = GetCascade(dataSet);
+    const QString others = Localize("What belongs to it in %s will be deleted too.", cascade.join(", "));
+    return ConfirmLoss(DeletionQuestion(several) + (cascade.isEmpty() ? QString() : "\n\n" + others));
+}
 
 QString ChangedText(bool several)
 {
@@ -101,7 +141,7 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
 
 bool ConfirmDeletion(bool several)
 {
-    return ConfirmLoss(several ? Localize("Delete all selected records?") : Localize("Delete record?"));
+    return ShowMessageDlg(DeletionQuestion(several), mtConfirmation, mbYes | mbNo) == mrYes;
 }
 
 void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
@@ -113,7 +153,7 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
     QList<TShownRow> rows = selection.IsAll() ? QList<TShownRow>() : data.GetShownSelection();
-    if (confirm == TConfirm::Yes && !ConfirmDeletion(selection.CountRows(data.View.RowCount()) > 1))
+    if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1))
         return;
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;
@@ -134,7 +174,7 @@ void PromptDeleteRecord(TDataSet& dataSet)
     const QPointer<TDataSet> alive(&dataSet);
     const bool isStored = dataSet.GetState() != dsInsert && !dataSet.IsEmpty();
     const QList<TShownRow> rows = isStored ? QList{RememberRow(dataSet, *dataSet.GetOldRecord())} : QList<TShownRow>();
-    if (!ConfirmDeletion(false) || !alive || !alive->GetActive())
+    if (!ConfirmRowDeletion(dataSet, false) || !alive || !alive->GetActive())
         return;
     if (!isStored)
         return dataSet.Delete();

@@ -5,7 +5,7 @@ class TZentGridDBDataController;
 
 enum class TConfirm { No, Yes };
 
-/// Asks the user whether one record, or all selected ones, are to be deleted.
+/// Asks the user whether one item of a design, or all selected ones, are to be deleted.
 bool ConfirmDeletion(bool several);
 
 // A row that is gone already counts as deleted. One that others have changed since the user saw it is shown as it is

@@ -722,6 +722,25 @@ TEST(GridDeleting, ARowOutOfSightThatHasGotAnothersIdIsAskedAboutAgain)
     EXPECT_THAT(db.Shell("select count(*), max(name = 'theirs') from t"), ElementsAre("499|1"));
 }
 
+TEST(GridDeleting, NamesTheTablesThatLoseRecordsToo)
+{
+    TTestDatabase db("create table couple(id integer primary key);"
+                     "create table quote(id integer primary key, couple references Couple on delete cascade);"
+                     "create table payment(quote references quote on delete cascade);"
+                     "create table other(couple references couple);"
+                     "insert into couple values (1); insert into other values (1)");
+    const QString question = "Delete record?";
+    for (const auto& [name, text] :
+         {std::pair("couple", question + "\n\nWhat belongs to it in quote, payment will be deleted too."),
+          {"other", question}}) {
+        TOpenTable table(db, name);
+        TShownGrid grid(table);
+        const TDialogDriver user({Pressing("No")});
+        grid.Press(Qt::Key_Delete);
+        EXPECT_THAT(user.Texts(), ElementsAre(text));
+    }
+}
+
 TEST(GridDeleting, AFailureLeavesTableAndGridAlike)
 {
     const std::tuple<const char*, QStringList, bool> cases[] = {
