@@ -1,7 +1,7 @@
 #include "lumbra/sqlite/Database.h"
 
-#include "lumbra/core/files/FileTools.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Text.h"
 
 #include <QDeadlineTimer>

@@ -1,9 +1,9 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
-#include "lumbra/core/files/FileTools.h"
 #include "lumbra/sqlite/UndoScope.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Text.h"
 
 #include <QFileInfo>

@@ -1,9 +1,8 @@
 #include "platform/archive/SevenZipLibrary.h"
 
 #include "platform/rtl/Format.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
-
-#include <QFile>
 
 #include <cstring>
 #include <dlfcn.h>
@@ -220,7 +219,7 @@ std::shared_ptr<QIODevice> Borrowed(QIODevice& device)
 
 std::shared_ptr<QIODevice> OpenForReading(const QString& fileName)
 {
-    auto file = std::make_shared<QFile>(fileName);
+    auto file = std::make_shared<TSharedFile>(fileName);
     OpenFile(*file, QIODevice::ReadOnly | QIODevice::Unbuffered);
     return file;
 }

@@ -2,9 +2,9 @@
 
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/SharedFile.h"
 
 #include <QBuffer>
-#include <QFile>
 #include <QSaveFile>
 
 namespace {
@@ -63,7 +63,7 @@ void CommitFile(QSaveFile& file)
 
 QByteArray ReadFileBytes(const QString& fileName)
 {
-    QFile file(fileName);
+    TSharedFile file(fileName);
     OpenFile(file, QIODevice::ReadOnly);
     QByteArray bytes = file.readAll();
     if (file.error() != QFileDevice::NoError)

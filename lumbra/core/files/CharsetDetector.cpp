@@ -2,10 +2,10 @@
 
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
 
 #include <QBuffer>
-#include <QFile>
 #include <QScopeGuard>
 #include <QStringDecoder>
 #include <QStringEncoder>
@@ -195,7 +195,7 @@ TEncoding TEncodingDetectorChsdet::GetStreamEncoding(QIODevice& stream) const
 
 TEncoding TEncodingDetectorChsdet::GetFileEncoding(const QString& fileName) const
 {
-    QFile file(fileName);
+    TSharedFile file(fileName);
     if (!file.exists())
         return TEncodingDetector::GetFileEncoding(fileName);
     OpenFile(file, QIODevice::ReadOnly);

@@ -4,7 +4,7 @@
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/StringList.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QSaveFile>
 
 namespace {
@@ -45,17 +45,6 @@ TLoadedText Decode(QByteArrayView bytes, const TEncoding& encoding)
 qint64 GetFileSize(const QString& fileName)
 {
     return QFileInfo(fileName).size();
-}
-
-QList<int> GetOpenDescriptors(const QString& fileName)
-{
-    QList<int> descriptors;
-    const QString path = QFileInfo(fileName).canonicalFilePath();
-    for (const QFileInfo& descriptor : QDir("/proc/self/fd").entryInfoList(QDir::Files)) {
-        if (descriptor.symLinkTarget() == path)
-            descriptors.append(descriptor.fileName().toInt());
-    }
-    return descriptors;
 }
 
 TEncoding SaveTextToStream(const QString& text, QIODevice& stream, const TEncoding& encoding)

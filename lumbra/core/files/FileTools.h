@@ -16,8 +16,6 @@ struct TLoadedText {
 
 /// 0 when there is no such file.
 qint64 GetFileSize(const QString& fileName);
-/// Those by which this process has the file open; none for a file that has only taken the name of an open one.
-QList<int> GetOpenDescriptors(const QString& fileName);
 
 /// An empty text writes nothing, not even a mark. A text with characters that the encoding lacks is written
 /// as UTF-8 with its mark instead. The answer is the encoding that was used.

@@ -9,9 +9,9 @@
 #include "lumbra/shell/tools/DatabaseFiles.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
 
-#include <QFile>
 #include <QSaveFile>
 
 namespace {
@@ -162,7 +162,7 @@ void TTransferRun::ExportScript(const TWizardChoices& choices, const TObjectSele
 
 void TTransferRun::ImportScript(const TWizardChoices& choices, const TExecutor& execute)
 {
-    QFile file(choices.Partner);
+    TSharedFile file(choices.Partner);
     OpenFile(file, QIODevice::ReadOnly);
     TSQLiteScriptToSQLite service;
     service.SetSource(&file);

@@ -3,10 +3,9 @@
 #include "lumbra/sql/Splitter.h"
 #include "lumbra/sql/Tokenizer.h"
 #include "platform/rtl/Exceptions.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"
-
-#include <QFile>
 
 namespace {
 
@@ -70,7 +69,7 @@ TStatementList TScriptReader::ReadStatements()
 
 bool SQLScriptHasTransaction(const QString& fileName, const TEncoding& encoding)
 {
-    QFile file(fileName);
+    TSharedFile file(fileName);
     OpenFile(file, QIODevice::ReadOnly);
     TScriptReader reader(file, encoding);
     for (TStatementList statements; !(statements = reader.ReadStatements()).isEmpty();) {

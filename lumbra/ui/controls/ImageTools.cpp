@@ -5,11 +5,11 @@
 #include "lumbra/ui/controls/Scaling.h"
 #include "platform/data/Field.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/Pictures.h"
 
-#include <QFile>
 #include <QGuiApplication>
 #include <QRegularExpression>
 #include <QScreen>
@@ -68,7 +68,7 @@ TImageSignature TImageTools::GetImageFormat(const TField& field) const
 
 TImageSignature TImageTools::GetImageFormat(const QString& fileName) const
 {
-    QFile file(fileName);
+    TSharedFile file(fileName);
     OpenFile(file, QIODevice::ReadOnly);
     return GetImageFormat(file);
 }

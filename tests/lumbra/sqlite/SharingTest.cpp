@@ -1,5 +1,9 @@
 // One file, and others who use it: our own workers and other programs.
 
+#include "lumbra/core/files/CharsetDetector.h"
+#include "lumbra/core/files/FileTools.h"
+#include "platform/rtl/SharedFile.h"
+#include "platform/rtl/Streams.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
 
 #include <QElapsedTimer>
@@ -34,6 +38,26 @@ bool CanBeLocked(const QString& fileName)
 }
 
 } // namespace
+
+/// On Linux a process loses its locks on a file when it closes any descriptor of it.
+TEST(Locks, OutliveWhoeverReadsTheFile)
+{
+    const std::function<void(const QString&)> readers[] = {GetSQLiteFileVersion, ReadFileBytes, DetectFileEncoding,
+                                                           [](const QString& name) { LoadTextFromFile(name); }};
+    for (const QString mode : {"delete", "wal"}) {
+        TTestDatabase db("pragma journal_mode = " + mode + "; create table t(a); begin; insert into t values (1)");
+        for (const auto& read : readers) {
+            read(db.Path());
+            EXPECT_FALSE(CanBeLocked(db.Path())) << mode;
+            EXPECT_EQ(QFile::exists(db.Path("test.db-wal")), mode == "wal");
+        }
+        db->Execute("commit");
+        EXPECT_EQ(db.Shell("select a from t"), QStringList{"1"});
+        db->Close();
+        ReadFileBytes(db.Path());
+        EXPECT_EQ(GetOpenDescriptors(db.Path()), QList<int>());
+    }
+}
 
 TEST(Workers, AnswerWithANumberATextOrNull)
 {

@@ -4,6 +4,7 @@
 #include "erp/foundation/cloud/BackupArchive.h"
 #include "erp/tools/setwell/backups/Downloads.h"
 #include "platform/rtl/Format.h"
+#include "platform/rtl/SharedFile.h"
 #include "platform/rtl/Streams.h"
 #include "platform/rtl/Text.h"
 #include "platform/system/Machine.h"
@@ -85,7 +86,7 @@ QString TFirebirdRestore::Run(TExisting existing, const TFirebirdServices::TLine
     if (existing == TExisting::IsReplaced && access(QFile::encodeName(old.path()).constData(), W_OK | X_OK) != 0)
         throw EStreamError(Format("O usuário %s não pode gravar na pasta %s", UserName(), old.path()));
 
-    QFile backup(Source);
+    TSharedFile backup(Source);
     std::optional<QTemporaryDir> unpacked;
     if (SourceIsArchive()) {
         // The archive's own folder may hold a newer backup of the same name.
