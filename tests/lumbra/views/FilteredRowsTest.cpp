@@ -38,7 +38,8 @@ TEST_F(FilteredRows, TicksHitTheRowsThatAUserSawWhenHeBegan)
             ProcessEvents();
         }
         EXPECT_THAT(Stored("select id from t where done"), testing::UnorderedElementsAreArray(meant));
-        EXPECT_TRUE(WaitUntil([&] { return !Rows().Locate("id", meant.first().toInt()); }));
+        Rows().Refresh();
+        EXPECT_FALSE(Rows().Locate("id", meant.first().toInt()));
     }
 }
 
@@ -61,5 +62,6 @@ TEST_F(FilteredRows, TwoSlowClicksHitTheRowThatTheFirstOneHit)
     QTest::qWait(QApplication::doubleClickInterval() + 300);
     click(2, "note");
     EXPECT_EQ(Field("id").GetAsInteger(), 3);
-    EXPECT_TRUE(WaitUntil([&] { return !Rows().Locate("id", 1); }));
+    Rows().Refresh();
+    EXPECT_FALSE(Rows().Locate("id", 1));
 }
