@@ -1,6 +1,7 @@
 #include "lumbra/schema/design/ConvertedValues.h"
 
 #include "lumbra/schema/design/Dependants.h"
+#include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/items/SQLiteObjects.h"
 #include "lumbra/sqlite/Database.h"
 #include "lumbra/sqlite/Storage.h"
@@ -10,11 +11,13 @@
 QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
                                 const TSQLiteTableInfo& design)
 {
+    const std::unique_ptr<TSQLiteTableInfo> built = CloneObject(&design);
+    LinkStoredColumns(source, *built);
     QStringList examples;
     for (const TBaseFieldInfo* stored : *source.GetFields()) {
         const QString& name = stored->GetFieldName();
         const TBaseFieldInfo* designed =
-            design.GetFields()->FindFirst([&](const TBaseFieldInfo* field) { return field->StoredName == name; });
+            built->GetFields()->FindFirst([&](const TBaseFieldInfo* field) { return field->StoredName == name; });
         if (!designed || designed->GetFullSQLType() == stored->GetFullSQLType())
             continue;
         const TStorageClass storage = StorageOfNumericText(designed->GetFullSQLType());
@@ -34,4 +37,19 @@ QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableI
         });
     }
     return examples;
+}
+
+QStringList FindDeletedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
+                              const TSQLiteTableInfo& design)
+{
+    QStringList counts;
+    for (const QString& name : LinkStoredColumns(source, *CloneObject(&design))) {
+        const QString query =
+            Format("select nullif(count(%s), 0) from %s", QuoteName(name), QuoteName(source.Stored->Name));
+        Objection([&] {
+            if (const QString count = database.GetStringValue(query); !count.isEmpty())
+                counts.append(name + ": " + count);
+        });
+    }
+    return counts;
 }

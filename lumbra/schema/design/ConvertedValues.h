@@ -10,3 +10,7 @@ class TSQLiteTableInfo;
 /// where a new type has another affinity.
 QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
                                 const TSQLiteTableInfo& design);
+
+/// Answers how many values go with each column that the design deletes, as "column: 159". Nulls are none.
+QStringList FindDeletedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
+                              const TSQLiteTableInfo& design);

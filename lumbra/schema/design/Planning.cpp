@@ -63,6 +63,25 @@ bool ChangesName(const TDesignChange& change)
     return change.Former && change.Former->Name.Name != change.Name.Name;
 }
 
+QStringList LinkStoredColumns(const TSQLiteTableInfo& source, TSQLiteTableInfo& design)
+{
+    QStringList deleted = source.GetFieldNames();
+    for (TSQLiteFieldInfo* field : design.SQLiteFields()) {
+        // The clone of another table's column, and a second clone of one, are new columns.
+        if (field->StoredName && !deleted.removeOne(*field->StoredName))
+            field->StoredName.reset();
+    }
+    for (TSQLiteFieldInfo* field : design.SQLiteFields()) {
+        const auto hasName = [&](const QString& name) { return SameText(name, field->GetFieldName()); };
+        const auto namesake = std::ranges::find_if(deleted, hasName);
+        if (field->StoredName || namesake == deleted.end())
+            continue;
+        field->StoredName = *namesake;
+        deleted.erase(namesake);
+    }
+    return deleted;
+}
+
 TQualifiedName FreeTableName(const TMetadataBaseItem& source, const QString& schema)
 {
     const TDLSQLiteMetadata* model = GetOwningMetadata(source.GetOwner());

@@ -21,6 +21,12 @@ bool Differs(const QObject* source, const QObject& design, const QStringList& pr
 bool ChangesSchema(const TDesignChange& change);
 bool ChangesName(const TDesignChange& change);
 
+/// Leaves StoredName only to those columns of the design that hold the values of a stored one, and answers the names of
+/// the stored columns that are deleted.
+/// A new column by the name of a deleted one gets its values: a column is moved by copy, delete and paste, and one that
+/// was deleted by mistake is made again by hand.
+QStringList LinkStoredColumns(const TSQLiteTableInfo& source, TSQLiteTableInfo& design);
+
 /// A name that nothing has in that schema of the source's connection.
 TQualifiedName FreeTableName(const TMetadataBaseItem& source, const QString& schema);
 /// None unless the name changes. They need legacy_alter_table off.

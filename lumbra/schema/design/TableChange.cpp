@@ -208,12 +208,9 @@ private:
     /// The entries of keys and indexes follow by themselves.
     void RestoreStoredNames()
     {
-        const QStringList sourceNames = FSource->GetFieldNames();
+        LinkStoredColumns(*FSource, *FBuilt);
         TNameSet kept;
-        for (TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
-            // The clone of another table's column, and a second clone of one, are new columns.
-            if (field->StoredName && (!sourceNames.contains(*field->StoredName) || kept.Contains(*field->StoredName)))
-                field->StoredName.reset();
+        for (const TSQLiteFieldInfo* field : FBuilt->SQLiteFields()) {
             if (field->StoredName)
                 kept.Add(*field->StoredName);
         }

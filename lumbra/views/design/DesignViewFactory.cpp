@@ -11,7 +11,7 @@
 namespace {
 
 /// No later design brings the former values back.
-void ConfirmConversions(QObject* source, QObject* target)
+void ConfirmLostValues(QObject* source, QObject* target)
 {
     const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
     const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
@@ -19,11 +19,21 @@ void ConfirmConversions(QObject* source, QObject* target)
     if (!table || !design || !owner || !owner->GetDatabase())
         return;
     TDLSQLiteDatabase& database = *owner->GetDatabase();
-    QStringList examples;
+    QStringList deleted, examples;
     // No refresh meanwhile: it might free the table.
-    owner->Update([&] { RunBreathing(database, [&] { examples = FindConvertedValues(database, *table, *design); }); });
-    if (!examples.isEmpty() && !ConfirmLoss(Localize("The new type would change stored values for good, for example:") +
-                                            u'\n' + examples.join(u'\n') + "\n\n" + Localize("Apply the design?")))
+    owner->Update([&] {
+        RunBreathing(database, [&] {
+            deleted = FindDeletedValues(database, *table, *design);
+            examples = FindConvertedValues(database, *table, *design);
+        });
+    });
+    QString losses;
+    if (!deleted.isEmpty())
+        losses += Localize("Values that would be deleted with their columns:") + u'\n' + deleted.join(u'\n') + "\n\n";
+    if (!examples.isEmpty())
+        losses += Localize("The new type would change stored values for good, for example:") + u'\n' +
+                  examples.join(u'\n') + "\n\n";
+    if (!losses.isEmpty() && !ConfirmLoss(losses + Localize("Apply the design?")))
         throw EAbort();
 }
 
@@ -32,7 +42,7 @@ void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, Q
 {
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
-    ConfirmConversions(source, target);
+    ConfirmLostValues(source, target);
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
 }
 

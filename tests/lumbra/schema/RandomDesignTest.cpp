@@ -209,14 +209,22 @@ private:
     {
         const QString alter = "alter table " + Quoted(stored.Name);
         QString drops, aside, arrive;
+        QStringList dropped;
         for (const TColumn& column : stored.Columns) {
             const auto survives = [&](const TColumn& other) { return other.StoredName == column.Name; };
-            if (std::none_of(FDesigned.Columns.begin(), FDesigned.Columns.end(), survives))
-                drops += alter + " drop " + Quoted(column.Name) + ";\n";
+            if (std::any_of(FDesigned.Columns.begin(), FDesigned.Columns.end(), survives))
+                continue;
+            drops += alter + " drop " + Quoted(column.Name) + ";\n";
+            dropped.append(column.Name);
         }
         for (const TColumn& column : FDesigned.Columns) {
             const QString between = Quoted(column.StoredName + " aside");
-            if (column.StoredName.isEmpty()) {
+            if (column.StoredName.isEmpty() && dropped.contains(column.Name)) {
+                const QString again = Quoted(column.Name + " again");
+                drops.prepend(alter + " add " + again + " default 42;\nupdate " + Quoted(stored.Name) + " set " +
+                              again + " = " + Quoted(column.Name) + ";\n");
+                arrive += alter + " rename " + again + " to " + Quoted(column.Name) + ";\n";
+            } else if (column.StoredName.isEmpty()) {
                 arrive += alter + " add " + Quoted(column.Name) + " default 42;\n";
             } else if (column.StoredName != column.Name) {
                 aside += alter + " rename " + Quoted(column.StoredName) + " to " + between + ";\n";

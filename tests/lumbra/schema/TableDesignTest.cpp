@@ -107,6 +107,12 @@ TEST(TableDesign, ValuesAndIndexesStayWithTheirColumns)
              Column(t, "a").SetFieldName("b");
          },
          "b,n 5|1| b"},
+        {"deleted and made again",
+         [](auto&, auto& t) {
+             DeleteColumn(t, "b");
+             AddColumn(t, "B", "7");
+         },
+         "a,B,n 5|1|2| a"},
         {"cancel",
          [](auto& bench, auto& t) {
              DeleteColumn(t, "a");
@@ -538,7 +544,21 @@ TEST(TableDesign, StoredValuesThatANewTypeWouldChangeAreFound)
         Column(design, "b c").SetSQLType(to);
         Column(design, "b c").SetFieldName("renamed");
         EXPECT_EQ(FindConvertedValues(bench.Connection(), bench.Stored("t"), design), examples);
+
+        DeleteColumn(design, "renamed");
+        AddColumn(design, "b c").SetSQLType(to);
+        EXPECT_EQ(FindConvertedValues(bench.Connection(), bench.Stored("t"), design), examples);
     }
+}
+
+TEST(TableDesign, ValuesOfDeletedColumnsAreCounted)
+{
+    TWorkbench bench("create table t(a, [b c], d, e); insert into t values (1, 'x', null, 0), (2, '', null, null)");
+    TSQLiteTableInfo& design = bench.Design("t");
+    for (const char* name : {"b c", "d", "e"})
+        DeleteColumn(design, name);
+    AddColumn(design, "E");
+    EXPECT_EQ(FindDeletedValues(bench.Connection(), bench.Stored("t"), design), QStringList{"b c: 2"});
 }
 
 TEST(TableDesign, TheScriptFollowsTheEdits)
