@@ -1,6 +1,7 @@
 #include "lumbra/sql/model/Tables.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/core/values/GroupedNumbers.h"
 #include "lumbra/core/values/ISO8601Parser.h"
 #include "lumbra/sql/SQLBuilder.h"
 #include "lumbra/sql/SQLWords.h"
@@ -47,6 +48,13 @@ bool IsGroupedCode(const QString& text)
 {
     static const QRegularExpression groups("^\\s*\\d+([-/]\\d+)+\\s*$");
     return groups.match(text).hasMatch();
+}
+
+/// SQLite takes a number in Arabic digits for a word, which would be a text.
+QString WithLatinNumbers(const QString& text)
+{
+    static const QRegularExpression words("[\\p{L}'\"`\\[]");
+    return text.contains(words) ? text : WithLatinDigits(text);
 }
 
 /// The start of a constraint that follows a separator.
@@ -205,9 +213,10 @@ void TColumnDef::Write(TSQLBuilder& sql) const
 
 QString DefaultValueText(const QString& text)
 {
-    if (ParsePlainDateTime(Trim(text)))
-        return QuotedStr(Trim(text));
-    return !HasOperatorChar(text) || StandsAlone(text) || IsGroupedCode(text) ? text : u'(' + text + u')';
+    const QString value = WithLatinNumbers(text);
+    if (ParsePlainDateTime(Trim(value)))
+        return QuotedStr(Trim(value));
+    return !HasOperatorChar(value) || StandsAlone(value) || IsGroupedCode(value) ? value : u'(' + value + u')';
 }
 
 void TCreateTemporaryStmt::WriteCreate(TSQLBuilder& sql, const char* kind) const

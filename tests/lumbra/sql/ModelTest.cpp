@@ -54,6 +54,12 @@ TEST(Model, ADefaultMeansWhatAPersonMeansByIt)
     // SQLite refuses them, where parentheses would make each a sum.
     for (const QString text : {"27/12/2026", "27-12-26", "2026-13-01", "01310-100"})
         EXPECT_EQ(DefaultValueText(text), text);
+
+    const std::pair<QString, QString> arabic[] = {{"٢٥", "25"},     {"-٢٥", "(-25)"}, {"٢٠٢٦-١٢-٢٧", "'2026-12-27'"},
+                                                  {"٢٫٥", "2٫5"}, // Refused, as 2,5 is.
+                                                  {"'٢٥'", "'٢٥'"}, {"رقم٢", "رقم٢"}};
+    for (const auto& [text, value] : arabic)
+        EXPECT_EQ(DefaultValueText(text), value);
 }
 
 TEST(Model, APragmaValueCannotEndItsStatement)
