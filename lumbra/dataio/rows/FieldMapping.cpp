@@ -33,6 +33,34 @@ QString RowIDFieldOf(const TDataSet& dataSet)
     return index < 0 ? QString() : rows->GetFieldInfoRecs()[index].FinalName;
 }
 
+bool IsMapped(const TField& field)
+{
+    return field.GetVisible() && field.GetFieldKind() == fkData && !TDLRecData::IsRowIndexField(field);
+}
+
+/// The destination's fields for those of a source without a heading, such as rows of a sheet. None where a name
+/// matches, for then the names decide, and where the numbers of fields differ.
+QStringList FieldsByOrder(const TDataSet& source, const TDataSet& dest)
+{
+    const auto matches = [&](const TField* field) { return dest.FindField(field->GetFieldName()); };
+    if (std::ranges::any_of(source.GetFields(), matches))
+        return {};
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dest);
+    QStringList all, unnumbered;
+    for (const TField* field : dest.GetFields()) {
+        if (!IsMapped(*field) || field->GetReadOnly() || (rows && rows->IsRowIDField(*field)))
+            continue;
+        all.append(field->GetFieldName());
+        if (!rows || !rows->HoldsRowID(*field))
+            unnumbered.append(field->GetFieldName());
+    }
+    for (const QStringList& names : {all, unnumbered}) {
+        if (names.size() == source.GetFieldCount())
+            return names;
+    }
+    return {};
+}
+
 } // namespace
 
 void TZentMappingsGrid::InitColumn(TGridColumn& column)
@@ -52,7 +80,7 @@ bool TZentMappingsGrid::HandleKey(const QKeyEvent& key)
 
 TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt)
     : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FRowIDField(RowIDFieldOf(dest)),
-      FGrid(new TZentMappingsGrid(this))
+      FFieldsByOrder(FieldsByOrder(source, dest)), FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);
     auto* description = new TZentLabel(
@@ -102,7 +130,7 @@ void TfrmFieldMapping::CreateMappings(const TDataSet& dest)
     FFieldMappings.FieldByName(SourceField).SetDisplayLabel(Localize("Source Field"));
     FFieldMappings.FieldByName(DestinationField).SetDisplayLabel(Localize("Destination Field"));
     for (const TField* field : dest.GetFields()) {
-        if (field->GetVisible() && field->GetFieldKind() == fkData && !TDLRecData::IsRowIndexField(*field))
+        if (IsMapped(*field))
             FFieldMappings.AppendRecord({QString(), field->GetFieldName()});
     }
     FFieldMappings.First();
@@ -131,6 +159,8 @@ void TfrmFieldMapping::SetSources(const std::function<QString(const QString&)>& 
 void TfrmFieldMapping::AutoMap()
 {
     SetSources([this](const QString& destName) {
+        if (const qsizetype index = FFieldsByOrder.indexOf(destName); index >= 0)
+            return FSourceDataSet.GetFields()[index].GetFieldName();
         // Another row of the destination may have the same row id, and new rows get theirs without being asked.
         const TField* source = SameText(destName, FRowIDField) ? nullptr : FSourceDataSet.FindField(destName);
         return source ? source->GetFieldName() : QString();

@@ -20,7 +20,7 @@ protected:
 };
 
 /// Lets the user choose a source field for each field of a destination; at first they pair by name, but for a row id
-/// that is no column.
+/// that is no column. Where no name matches, as many fields as the destination has pair by their order.
 /// The source must outlive the dialog.
 class TfrmFieldMapping : public TDialogForm {
     Q_OBJECT
@@ -41,6 +41,7 @@ private:
 
     const TDataSet& FSourceDataSet;
     QString FRowIDField;
+    QStringList FFieldsByOrder;
     TDLMemDataSet FFieldMappings;
     TDataSource FDataSource;
     TZentMappingsGrid* FGrid;

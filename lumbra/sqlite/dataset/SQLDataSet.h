@@ -113,6 +113,8 @@ public:
     QString GetDeclaredType(const TField& field);
     /// The field shows the row id under one of its own names, and no column of the table.
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
+    /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
+    bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
 
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);

@@ -360,6 +360,32 @@ TEST(FieldMapping, ARowIDHasNoSourceAtFirstUnlessItIsAColumn)
     }
 }
 
+TEST(FieldMapping, FieldsWithoutAMatchingNamePairByOrderWhereTheirNumbersAreEqual)
+{
+    TTestDatabase db("create table t(id integer primary key, name, price, twice as (price * 2))");
+    TDLTable rows;
+    rows.SetDatabase(db.Get());
+    rows.SetTableName("t");
+    rows.SetShowRowID(true);
+    rows.Open();
+    const std::pair<QStringList, QString> cases[] = {{{"1"}, ""},
+                                                     {{"1", "2"}, "name=1 price=2"},
+                                                     {{"1", "2", "3"}, "id=1 name=2 price=3"},
+                                                     {{"1", "2", "3", "4"}, ""},
+                                                     {{"1", "Name"}, "name=Name"}};
+    for (const auto& [names, expected] : cases) {
+        TDLMemDataSet pasted;
+        for (const QString& name : names)
+            pasted.GetFieldDefs().Add(name, ftWideMemo);
+        pasted.Open();
+        QStringList source, dest, pairs;
+        TfrmFieldMapping(pasted, rows, {}).CollectResult(source, dest);
+        for (qsizetype index = 0; index < dest.size(); ++index)
+            pairs.append(dest[index] + '=' + source[index]);
+        EXPECT_EQ(pairs.join(u' '), expected);
+    }
+}
+
 TEST(RandomRows, EndsInTimeAndSaysWhenItsRowsAreGone)
 {
     TTestDatabase db(
