@@ -35,8 +35,9 @@ QString LikeCondition(const QString& name, const QString& pattern)
 /// leave 1.234,56 as a text in a column of numbers, where it is found as well.
 TCondition NumberCondition(const QString& name, const QString& text)
 {
-    const QVariant own = ReadNumber(text, TFormatSettings::OfUser());
-    const QVariant number = VarIsNull(own) ? ReadNumber(text, {}) : own;
+    const QString digits = WithLatinDigits(text);
+    const QVariant own = ReadNumber(digits, TFormatSettings::OfUser());
+    const QVariant number = VarIsNull(own) ? ReadNumber(digits, {}) : own;
     if (VarIsNull(number))
         return std::nullopt;
     const QString value = VarType(number) == TVarType::Float ? FloatToStr(number.toDouble()) : number.toString();
@@ -59,7 +60,7 @@ TCondition BooleanCondition(const QString& name, const QString& text)
 
 TCondition MomentCondition(const QString& name, const QString& text, TFieldType type, const QString& dateFormat)
 {
-    const std::optional<TWrittenMoment> moment = ParsePlainDateTime(text);
+    const std::optional<TWrittenMoment> moment = ParsePlainDateTime(WithLatinDigits(text));
     if (!moment || moment->Date.isValid() == (type == ftTime))
         return std::nullopt;
     const QString time = moment->Time.toString("hh:mm:ss.zzz");

@@ -313,6 +313,22 @@ TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
     }
 }
 
+TEST(GridFilter, NumbersAndMomentsAreFoundInArabicDigits)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    QLocale::setDefault(QLocale("ar_EG"));
+    TTestDatabase db("create table t(id text, price real, at datetime, clock time); insert into t values"
+                     "('a', 45.5, '2024-02-29 10:00:00', '10:30:00'), ('b', 1500, '2024-03-01', '10:31:00')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"price", "٤٥٫٥٠", "a"}, {"price", "١٬٥٠٠", "b"}, {"at", "٢٠٢٤-٠٢-٢٩", "a"}, {"clock", "١٠:٣١", "b"}};
+    for (const auto& [column, text, id] : cases) {
+        grid.LoadFilter({{{column, text}}});
+        EXPECT_EQ(Column(table, "id"), QStringList{id}) << table.GetFilter();
+    }
+}
+
 TEST(GridFilter, ANameIsFoundInAnyLettersOfTheUsersLanguage)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
