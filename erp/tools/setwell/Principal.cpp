@@ -264,6 +264,8 @@ void TFrmPrincipal::Gravar()
     const bool newKey = !FGravada || FGravada->Chave() != estacao.Chave();
     if (newKey && FHome.DM.Estacoes.totalRegistroPorID(estacao.Chave()) > 0)
         return Refuse(JaCadastrada(estacao));
+    if (!AceitarDiretorioBackup(estacao))
+        return;
     try {
         CriarDiretorioBackup(estacao, FHome.Settings);
         if (CallCentral([&](TRegistroCentral& central) { estacao = central.Registrar(estacao); })) {
@@ -282,6 +284,20 @@ void TFrmPrincipal::Gravar()
         FHome.DM.Horarios.listagem(estacao).isEmpty())
         Inform("A estação foi gravada, mas ainda não tem horário, e sem ele nenhum backup é feito.\r"
                "Para incluir um horário: F3-Altera, aba Horários, F2-Inclui.");
+}
+
+bool TFrmPrincipal::AceitarDiretorioBackup(const TModelEstacao& estacao)
+{
+    const bool isStored = FGravada && FGravada->DiretorioBKP == estacao.DiretorioBKP;
+    if (isStored || IsEstacaoRepresentante(estacao))
+        return true;
+    if (const std::optional<TModelEstacao> outra = OutraNoDiretorioBackup(FHome.DM, estacao)) {
+        Refuse(Format("O diretório de backup já é o da estação %s, favor escolher outro!", Descricao(*outra)));
+        return false;
+    }
+    return IsDiretorioDaFilial(estacao) ||
+           Confirm(Format("A última pasta do diretório de backup não é a da filial %d:\r%s\rDeseja gravar assim mesmo?",
+                          estacao.Filial, estacao.DiretorioBKP));
 }
 
 void TFrmPrincipal::Excluir()

@@ -39,6 +39,8 @@ private:
     void Alterar();
     void AlternarAtivo();
     void Gravar();
+    /// A folder that is new for the station must be its own. The user is told why it isn't, or may insist.
+    bool AceitarDiretorioBackup(const TModelEstacao& estacao);
     void Excluir();
     void Cancelar();
     /// The question also says which changes are stored already, and stay.

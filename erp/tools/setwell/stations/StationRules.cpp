@@ -1,6 +1,8 @@
 #include "erp/tools/setwell/stations/StationRules.h"
 
 #include "erp/foundation/DadosComputador.h"
+#include "erp/foundation/Paths.h"
+#include "platform/rtl/Format.h"
 #include "platform/system/SharedFiles.h"
 #include "platform/system/SystemError.h"
 
@@ -124,6 +126,22 @@ std::optional<TObjecao> VerificarEstacao(const TModelEstacao& estacao, const std
     for (const auto& [fails, objecao] : checks) {
         if (fails)
             return objecao;
+    }
+    return std::nullopt;
+}
+
+bool IsDiretorioDaFilial(const TModelEstacao& estacao)
+{
+    const QRegularExpression filial(Format("(?<![0-9])0*%d(?![0-9])", estacao.Filial));
+    return filial.match(QDir(NativePath(estacao.DiretorioBKP)).dirName()).hasMatch();
+}
+
+std::optional<TModelEstacao> OutraNoDiretorioBackup(const TFrmDM& dm, const TModelEstacao& estacao)
+{
+    const QDir folder(NativePath(estacao.DiretorioBKP));
+    for (const TModelEstacao& outra : dm.Estacoes.listagem()) {
+        if (outra.ArquivoFDB != estacao.ArquivoFDB && QDir(NativePath(outra.DiretorioBKP)) == folder)
+            return outra;
     }
     return std::nullopt;
 }

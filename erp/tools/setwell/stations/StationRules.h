@@ -37,6 +37,10 @@ struct TObjecao {
 
 /// `gravada` is the station as it is stored, and empty for a new one.
 std::optional<TObjecao> VerificarEstacao(const TModelEstacao& estacao, const std::optional<TModelEstacao>& gravada);
+/// Whether the last folder of the backups' path names the branch; numbers elsewhere in it say nothing.
+bool IsDiretorioDaFilial(const TModelEstacao& estacao);
+/// The station of another database with the same backup folder, where nobody could tell whose backup is whose.
+std::optional<TModelEstacao> OutraNoDiretorioBackup(const TFrmDM& dm, const TModelEstacao& estacao);
 
 /// The central web service has answered, but not with "OK". The message is its own.
 class ERegistroRecusado : public Exception {

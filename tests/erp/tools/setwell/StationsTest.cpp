@@ -186,6 +186,31 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
     EXPECT_TRUE(QFileInfo(sound + "/fragmento").isDir());
 }
 
+TEST_F(Stations, EachShopHasABackupFolderOfItsOwn)
+{
+    const QString taken = Home.Path("copias2026-1-2");
+    ASSERT_TRUE(QDir().mkpath(taken));
+    AddStation();
+    AddStation({{"FILIAL", 2}, {"ARQ_FDB", "/erp/2/loja.fdb"}, {"DIR_BKP", taken}});
+    const std::tuple<QString, TDialogDriver::TStep, bool> cases[] = {
+        {taken + "//", Reading("já é o da estação 1234/2019, filial 2"), false},
+        {Home.Path("1/copias2026"), Reading("não é a da filial 1", "Não"), false},
+        {Home.Path("1/filial10"), Reading("não é a da filial 1", "Sim"), true}};
+    Press(Qt::Key_F3);
+    for (const auto& [folder, answer, isSaved] : cases) {
+        const TDialogDriver user({answer});
+        TypeInto(Window(), "Diretório backup", folder);
+        Press(Qt::Key_F8);
+        EXPECT_EQ(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1").contains(folder), isSaved);
+    }
+    for (const QString& name : {"1", "Filial 01", "loja1"}) {
+        Press(Qt::Key_F3);
+        TypeInto(Window(), "Diretório backup", Home.Path("2026/" + name));
+        Press(Qt::Key_F8);
+        EXPECT_THAT(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1"), ElementsAre(Says(name)));
+    }
+}
+
 TEST_F(Stations, ClosingTheWindowAsksOnlyBeforeItDropsAnEdit)
 {
     AddStation();
