@@ -1,9 +1,12 @@
 #include "platform/ui/FileDialog.h"
 
+#include <QAbstractItemView>
 #include <QChildEvent>
+#include <QCompleter>
 #include <QCoreApplication>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
+#include <QLineEdit>
 #include <QMimeDatabase>
 
 namespace {
@@ -72,4 +75,14 @@ TFileDialog::TFileDialog(const QString& title, const QString& folder, const TPre
     : QFileDialog(nullptr, title, folder)
 {
     setOption(DontUseNativeDialog);
+    findChild<QLineEdit*>("fileNameEdit")->completer()->popup()->installEventFilter(this);
+}
+
+/// The list of suggestions has the keyboard while it is open, and passes on what is typed. But it would tell the input
+/// method that it takes no text, and accents would be lost: the field answers in its place.
+bool TFileDialog::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::InputMethodQuery)
+        return QFileDialog::eventFilter(watched, event);
+    return QCoreApplication::sendEvent(static_cast<QWidget*>(watched)->focusProxy(), event);
 }

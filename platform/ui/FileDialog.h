@@ -12,6 +12,9 @@ public:
     /// Without a folder it begins where the last one ended.
     explicit TFileDialog(const QString& title, const QString& folder = {});
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     class TPreparation;
     TFileDialog(const QString& title, const QString& folder, const TPreparation&);
