@@ -75,14 +75,21 @@ TFileDialog::TFileDialog(const QString& title, const QString& folder, const TPre
     : QFileDialog(nullptr, title, folder)
 {
     setOption(DontUseNativeDialog);
-    findChild<QLineEdit*>("fileNameEdit")->completer()->popup()->installEventFilter(this);
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    // A real popup takes the keyboard for itself: accents and words that are being composed would be lost.
+    name->completer()->popup()->setParent(this, Qt::ToolTip);
+    name->installEventFilter(this);
 }
 
-/// The list of suggestions has the keyboard while it is open, and passes on what is typed. But it would tell the input
-/// method that it takes no text, and accents would be lost: the field answers in its place.
 bool TFileDialog::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() != QEvent::InputMethodQuery)
+    QWidget* suggestions = static_cast<QLineEdit*>(watched)->completer()->popup();
+    if (suggestions->isVisible() && event->type() == QEvent::FocusOut)
+        suggestions->hide();
+    if (!suggestions->isVisible() || event->type() != QEvent::KeyPress)
         return QFileDialog::eventFilter(watched, event);
-    return QCoreApplication::sendEvent(static_cast<QWidget*>(watched)->focusProxy(), event);
+    // The completer waits for keys there, and hands on to the field what it doesn't need.
+    QCoreApplication::sendEvent(suggestions, event);
+    event->accept();
+    return true;
 }

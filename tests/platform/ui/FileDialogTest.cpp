@@ -1,29 +1,41 @@
 #include "platform/ui/FileDialog.h"
-#include "tests/support/Testing.h"
+#include "tests/support/dialogs/DialogDriver.h"
 
 #include <QAbstractItemView>
 #include <QCompleter>
-#include <QCoreApplication>
-#include <QInputMethodEvent>
 #include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
 
 namespace {
 
-TEST(FileDialog, AccentsArriveWhileTheSuggestionsAreOpen)
+TEST(FileDialog, TheFieldKeepsTheKeyboardWhileSuggestionsAreOpen)
 {
-    TFileDialog dialog("Open");
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkdir("Copias"));
+    TFileDialog dialog("Open", folder.path());
+    ShowActive(dialog);
+    const auto* files = dialog.findChild<QAbstractItemView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
-    name->setText("C");
-    // An open list has the keyboard, and an input method that isn't wanted there stays silent.
-    QWidget* suggestions = name->completer()->popup();
-    QInputMethodQueryEvent query(Qt::ImEnabled | Qt::ImSurroundingText);
-    QCoreApplication::sendEvent(suggestions, &query);
-    EXPECT_TRUE(query.value(Qt::ImEnabled).toBool());
-    EXPECT_EQ(query.value(Qt::ImSurroundingText), "C");
-    QInputMethodEvent composed;
-    composed.setCommitString("ó");
-    QCoreApplication::sendEvent(suggestions, &composed);
-    EXPECT_EQ(name->text(), "Có");
+    name->setFocus();
+    const QWidget* suggestions = name->completer()->popup();
+    // The desktop gives the keyboard to real popups, which take no accents.
+    EXPECT_EQ(suggestions->windowType(), Qt::ToolTip);
+
+    const auto type = [&](const QString& text) {
+        QTest::keyClicks(name, text);
+        return QTest::qWaitFor([&] { return suggestions->isVisible(); });
+    };
+    ASSERT_TRUE(type("C"));
+    QTest::keyClick(name, Qt::Key_Escape);
+    EXPECT_FALSE(suggestions->isVisible());
+    EXPECT_TRUE(dialog.isVisible());
+    ASSERT_TRUE(type("o"));
+    QTest::keyClick(name, Qt::Key_Down);
+    EXPECT_EQ(name->text(), "Copias");
+    dialog.findChild<QWidget*>("treeView")->setFocus();
+    EXPECT_FALSE(suggestions->isVisible());
 }
 
 } // namespace
