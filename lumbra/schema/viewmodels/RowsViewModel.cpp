@@ -128,6 +128,9 @@ void TRowsViewModel::CheckAutoRefresh()
     const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
     if (isOnShow && mayWait && versions != FLoaded && FWindow.IsAimingInGrid())
         return;
+    // Whoever sees a new record go that doesn't match the filter, while the next one is open behind it, types it again.
+    if (FDataSet->IsEditing() && FDataSet->HasMisplacedRows() && mayWait && versions.Schema == FLoaded.Schema)
+        return;
     if (FDataSet->IsEditing() && OnlyOthersHaveWritten(versions))
         return;
     const bool isOutdated = FDataSet->GetActive() ? versions != FLoaded : FHasRows && versions.Schema != FLoaded.Schema;

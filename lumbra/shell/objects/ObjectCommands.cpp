@@ -9,6 +9,7 @@
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "lumbra/ui/grid/DeleteRows.h"
 #include "lumbra/ui/grid/clipboard/ClipObjects.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "platform/rtl/Localize.h"
@@ -31,6 +32,14 @@ TObjectArray FindObjects(const TDLSQLiteMetadata& metadata, const QStringList& n
             objects.append(object);
     }
     return objects;
+}
+
+QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TNamedObject>& objects)
+{
+    QList<TQualifiedName> names;
+    for (const TNamedObject& object : objects)
+        names.append(SplitObjectName(object.Name));
+    return DescribeCascade(database, names);
 }
 
 QString DeleteQuestion(const QList<TNamedObject>& objects)
@@ -112,12 +121,14 @@ void TObjectCommands::ReindexTables(TDLSQLiteMetadata& metadata)
 void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> tables = SelectedTables();
-    if (tables.isEmpty() ||
-        !ConfirmLoss(tables.size() > 1 ? Localize("Delete all records in selected tables?")
-                                       : Localize("Delete all records in table %s?", tables[0].Name)) ||
-        !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
+    if (tables.isEmpty())
         return;
     TDLSQLiteDatabase& database = *metadata.GetDatabase();
+    const QString question = tables.size() > 1 ? Localize("Delete all records in selected tables?")
+                                               : Localize("Delete all records in table %s?", tables[0].Name);
+    if (!ConfirmLoss(question + DescribeCascade(database, tables)) ||
+        !ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
+        return;
     RunBreathing(database, [&] {
         for (const TNamedObject& table : tables)
             database.Execute("delete from " + database.QuoteTableName(table.Name));
@@ -127,7 +138,8 @@ void TObjectCommands::EmptyTables(TDLSQLiteMetadata& metadata)
 void TObjectCommands::DeleteObjects(TDLSQLiteMetadata& metadata)
 {
     const QList<TNamedObject> objects = SelectedObjects();
-    if (!objects.isEmpty() && ConfirmLoss(DeleteQuestion(objects)) &&
+    if (!objects.isEmpty() &&
+        ConfirmLoss(DeleteQuestion(objects) + DescribeCascade(*metadata.GetDatabase(), objects)) &&
         ConfirmEditedRows(*FMain.GetViewModels(), {&metadata}))
         RunBreathing(*metadata.GetDatabase(), [&] { DropObjects(*metadata.GetDatabase(), objects); });
 }

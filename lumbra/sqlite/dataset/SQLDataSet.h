@@ -53,6 +53,8 @@ public:
     void SetKeepOrderClause(bool value) { FKeepOrderClause = value; }
     bool GetSmartBuffering() const { return FSmartBuffering; }
     void SetSmartBuffering(bool value);
+    /// Rows are on show where the next loading will not put them, or that it will leave out.
+    bool HasMisplacedRows() const { return FHasMisplacedRows; }
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.

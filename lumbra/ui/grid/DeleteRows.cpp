@@ -21,17 +21,13 @@ constexpr const char* CascadeSQL =
        select name from gone, pragma_foreign_keys where foreign_keys and name <> %s collate nocase)";
 
 /// The tables from which SQLite deletes as well. None where an old library cannot tell, or a lock is in the way.
-QStringList GetCascade(const TDataSet& dataSet)
+QStringList GetCascade(TDLSQLiteDatabase& database, const TQualifiedName& table)
 try {
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
-    const TTableInfoRec table = rows ? rows->GetTableInfoRecs().value(0) : TTableInfoRec();
-    if (table.TableName.isEmpty())
-        return {};
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(*rows->GetDatabase());
-    const QString name = QuotedStr(SplitQualifiedName(table.TableName).Name);
-    const QString objects = QuoteName(table.DatabaseName, "sqlite_master");
-    const QString schema = QuotedStr(SchemaOrMain(table.DatabaseName));
-    const TRecordSet found = rows->GetDatabase()->GetRecordSet(Format(CascadeSQL, name, objects, schema, name));
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(database);
+    const QString name = QuotedStr(table.Name);
+    const QString objects = QuoteName(table.Schema, "sqlite_master");
+    const QString schema = QuotedStr(SchemaOrMain(table.Schema));
+    const TRecordSet found = database.GetRecordSet(Format(CascadeSQL, name, objects, schema, name));
     QStringList names;
     for (const QStringList& record : found.GetRecs())
         names += record;
@@ -47,9 +43,11 @@ QString DeletionQuestion(bool several)
 
 bool ConfirmRowDeletion(const TDataSet& dataSet, bool several)
 {
-    const QStringList cascade = GetCascade(dataSet);
-    const QString others = Localize("What belongs to it in %s will be deleted too.", cascade.join(", "));
-    return ConfirmLoss(DeletionQuestion(several) + (cascade.isEmpty() ? QString() : "\n\n" + others));
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    QList<TQualifiedName> tables;
+    for (const TTableInfoRec& table : rows ? rows->GetTableInfoRecs() : TTableInfoRecs())
+        tables.append({table.DatabaseName, SplitQualifiedName(table.TableName).Name});
+    return ConfirmLoss(DeletionQuestion(several) + (rows ? DescribeCascade(*rows->GetDatabase(), tables) : QString()));
 }
 
 QString ChangedText(bool several)
@@ -138,6 +136,18 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
 }
 
 } // namespace
+
+QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TQualifiedName>& tables)
+{
+    QStringList names;
+    for (const TQualifiedName& table : tables)
+        names += GetCascade(database, table);
+    names.removeDuplicates();
+    for (const TQualifiedName& table : tables)
+        names.removeIf([&](const QString& name) { return SameText(name, table.Name); });
+    return names.isEmpty() ? QString()
+                           : "\n\n" + Localize("What belongs to it in %s will be deleted too.", names.join(", "));
+}
 
 bool ConfirmDeletion(bool several)
 {

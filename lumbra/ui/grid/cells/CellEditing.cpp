@@ -2,6 +2,7 @@
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
@@ -41,6 +42,19 @@ bool AsksForDropDown(const QKeyEvent& key)
 bool MayBeginRow(const QKeyEvent& key)
 {
     return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
+}
+
+/// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
+bool IsNote(const QString& text)
+{
+    constexpr int LongestName = 100;
+    return text.size() > LongestName || text.trimmed().contains(u'\n');
+}
+
+void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+{
+    QKeyEvent event(QEvent::KeyPress, key, modifiers);
+    QApplication::sendEvent(&editor, &event);
 }
 
 } // namespace
@@ -93,8 +107,7 @@ bool TCellEditing::OpenBehindText()
 {
     if (!Open())
         return false;
-    QKeyEvent end(QEvent::KeyPress, Qt::Key_End, Qt::NoModifier);
-    QApplication::sendEvent(&FEditor->GetWidget(), &end);
+    SendKey(FEditor->GetWidget(), Qt::Key_End);
     return true;
 }
 
@@ -107,10 +120,13 @@ bool TCellEditing::CreateEditor()
     FCell = FView.GetCurrentCell();
     FView.scrollTo(FCell);
     FEditor = CreateCellEditor(*properties, FView.viewport());
-    FEditor->SetText(FCell.data(Qt::EditRole).toString());
+    const QString text = FCell.data(Qt::EditRole).toString();
+    FEditor->SetText(text);
+    if (IsNote(text))
+        SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -213,7 +229,9 @@ bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
 
 void TCellEditing::Write(const QVariant& value)
 {
-    const QModelIndex cell = FView.GetCurrentCell();
+    // A refused text stays in its editor, while the user may have gone to the filter of another column.
+    const QModelIndex current = FView.GetCurrentCell();
+    const QModelIndex cell = FEditor ? current.siblingAtColumn(FCell.column()) : current;
     const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
     if (!WriteToRecord(cell, value))
         throw EAbort();
@@ -279,12 +297,11 @@ void TCellEditing::DoubleClick()
         PutCaretUnderMouse();
 }
 
-/// A note is more often added to than replaced, and the first letter would replace one that is all selected.
+/// Where the editor holds a note.
 void TCellEditing::PutCaretUnderMouse()
 {
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
-    const TColumnProperties* properties = GetEditableProperties();
-    if (line && properties && properties->Kind == TEditorKind::Text && line->text().simplified().count(u' ') >= 3)
+    if (line && IsNote(line->text()))
         line->setCursorPosition(line->cursorPositionAt(line->mapFromGlobal(QCursor::pos())));
 }
 
@@ -444,6 +461,9 @@ bool TCellEditing::CancelRow()
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || !dataSet->IsEditing())
         return false;
+    // In a spreadsheet Esc takes back no more than the cell, and is often pressed twice.
+    if (dataSet->GetModified() && !ConfirmLoss(Localize("Discard the changes?")))
+        return true;
     const int column = FData.GetNewRowColumn();
     const bool beginsAnew = dataSet->GetState() == dsInsert && dataSet->GetModified() &&
                             dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
@@ -464,6 +484,15 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
     return BeginTyping(typed);
+}
+
+void TCellEditing::PasteText(const QString& text)
+{
+    PrepareTyping();
+    if (!Open())
+        return;
+    SendKey(FEditor->GetWidget(), Qt::Key_A, Qt::ControlModifier);
+    TypeText(text);
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -502,6 +531,23 @@ bool TCellEditing::BeginTyping(QEvent& input)
         return false;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
+}
+
+/// Spreadsheets go on to the next cell there, and the next value would be added to this one.
+bool TCellEditing::IsBehindTypedText() const
+{
+    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
+    return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size();
+}
+
+/// Another value begins, as the former one is still selected or there was none.
+bool TCellEditing::IsTypingOver(const QEvent& event) const
+{
+    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
+    const bool isText =
+        event.type() == QEvent::InputMethod ||
+        (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().trimmed().isEmpty());
+    return line && isText && line->selectedText() == line->text();
 }
 
 bool TCellEditing::HandleKey(const QKeyEvent& key)
@@ -546,6 +592,7 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
+    FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
     case QEvent::ShortcutOverride:
@@ -602,6 +649,12 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
     case Qt::Key_Tab: GoOnByTab(1); break;
     case Qt::Key_Backtab: GoOnByTab(-1); break;
+    case Qt::Key_Right:
+        if (key.modifiers() != Qt::NoModifier || !IsBehindTypedText())
+            return false;
+        Commit();
+        FView.HandleMoveKey(key);
+        break;
     case Qt::Key_Up:
     case Qt::Key_Down:
     case Qt::Key_PageUp:

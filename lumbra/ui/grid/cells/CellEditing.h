@@ -35,6 +35,8 @@ public:
     bool HandleKey(const QKeyEvent& key);
     /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
     void TypeText(const QString& text);
+    /// The same in place of the cell's whole value.
+    void PasteText(const QString& text);
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();
     /// Drops what was typed.
@@ -75,6 +77,8 @@ private:
     void CheckCanModify() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
+    bool IsBehindTypedText() const;
+    bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);
     bool LeavesKeyToWindow(const QKeyEvent& key);
     bool HandleEditorKey(const QKeyEvent& key);
@@ -92,6 +96,8 @@ private:
     bool FClickedInside = false;
     /// A single click has opened the editor, and nobody has touched it since.
     bool FIsAsClicked = false;
+    /// The editor holds a text that was typed from its beginning.
+    bool FIsTypedOver = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {

@@ -282,7 +282,10 @@ TEST(GridClipboard, ACopiedCellGoesIntoTheCurrentOneAsItIsStored)
     };
     copy(0, 0, 2, 1);
     EXPECT_TRUE(table.IsEditing());
-    grid.Press(Qt::Key_Escape);
+    {
+        const TDialogDriver user({Pressing("Yes")});
+        grid.Press(Qt::Key_Escape);
+    }
     EXPECT_EQ(grid.Cell(2, 1), "old");
     copy(0, 0, 2, 1);
     copy(0, 1, 1, 1);

@@ -4,6 +4,7 @@
 #include "tests/lumbra/ui/grid/GridFixture.h"
 
 #include <QCalendarWidget>
+#include <QClipboard>
 #include <QComboBox>
 #include <QInputMethod>
 #include <QToolButton>
@@ -151,6 +152,7 @@ TEST(GridEditing, WhatIsRefusedStaysUntilEscCancelsTheCellAndThenTheRow)
 
     grid.Press(Qt::Key_Escape);
     EXPECT_EQ(grid.Cell(0, 0) + grid.Cell(0, 1), "1y");
+    const TDialogDriver user({Pressing("Yes")});
     grid.Press(Qt::Key_Escape);
     EXPECT_EQ(grid.Cell(0, 1), "x");
     EXPECT_EQ(table.GetState(), dsBrowse);
@@ -254,7 +256,6 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
         {"behind a value that is not known", "↓nut↵↵tack↵4↵", {"nail|1", "bolt|2", "nut|", "tack|4"}},
         {"of a list that begins in the second column", "⇥↓5↵6↵", {"nail|1", "bolt|2", "|5", "|6"}},
         {"behind an empty row", "↓⇥⇥nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
-        {"after a row that was given up", "↓nug⇥3⎋⎋nut↵4↵tack↵5↵", {"nail|1", "bolt|2", "nut|4", "tack|5"}},
         {"below a cell that was only opened", "↵↓nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
     };
     for (const auto& [when, keys, rows] : cases) {
@@ -274,6 +275,7 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
 {
     const std::tuple<const char*, int, const char*, QStringList> cases[] = {
         {"down a column", 1, "4↵5↵6↵tack↵7↵", {"nail|4|", "bolt|5|", "hook|6|", "tack|7|"}},
+        {"to the right by the arrow behind a typed value", 0, "nut→4↵", {"nut|4|", "bolt|2|", "hook|3|"}},
         {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
         {"below the cell where Tab set out", 0, "nut⇥4↵ring⇥5↵", {"nut|4|", "ring|5|", "hook|3|"}},
         {"behind a record that is over before its last column",
@@ -340,6 +342,51 @@ TEST(GridEditing, TheKeypadWritesDecimalsAsTheUserDoes)
     }
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("112.345|10.0.0.1"));
+}
+
+TEST(GridEditing, ARefusedTextGoesIntoNoOtherColumn)
+{
+    TTestDatabase db("create table t(a int, name text); insert into t values (1, 'nail')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    TypeKeys(grid, "two");
+    grid.FilterEdit(1).setFocus();
+    TypeKeys(grid, "na↵");
+    EXPECT_FALSE(failures.Messages().isEmpty());
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|nail"));
+    EXPECT_EQ(grid.Cell(0, 1), "nail");
+}
+
+TEST(GridEditing, EscOnceTooOftenAsksBeforeItDropsTheRow)
+{
+    for (const auto& [answer, rows] :
+         {std::pair("No", QStringList{"nail|1", "nug|3", "tack|5"}), {"Yes", {"nail|1", "tack|5"}}}) {
+        TTestDatabase db("create table t(name text, price int); insert into t values ('nail', 1)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        {
+            const TDialogDriver user({Pressing(answer)});
+            TypeKeys(grid, "↓nug⇥3⎋⎋");
+        }
+        TypeKeys(grid, answer == QByteArray("No") ? "3↵tack↵5↵" : "tack↵5↵");
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+    }
+}
+
+TEST(GridEditing, WhatIsTypedIntoANoteIsAddedAndWhatIsPastedReplacesIt)
+{
+    const QString note = QString("paid in May, ").repeated(10).trimmed();
+    TTestDatabase db("create table t(a text); insert into t values ('" + note + "')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, " cash↓");
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre(note + " cash"));
+    grid.Press(Qt::Key_Up);
+    QGuiApplication::clipboard()->setText("new");
+    grid.PasteData();
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("new"));
 }
 
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
