@@ -3,9 +3,19 @@
 #include "platform/ui/Display.h"
 
 #include <QApplication>
+#include <QLocale>
 
 #include <clocale>
 #include <cstdio>
+
+/// Qt writes the numbers of French-speaking Switzerland as in France. The desktop there has a point, as in the
+/// country's other languages, and its spreadsheets take an amount with a comma for a text.
+static void AdoptSwissNumbers()
+{
+    const QLocale user;
+    if (user.language() == QLocale::French && user.territory() == QLocale::Switzerland)
+        QLocale::setDefault(QLocale(QLocale::German, QLocale::Switzerland));
+}
 
 int main(int argc, char** argv)
 {
@@ -16,6 +26,7 @@ int main(int argc, char** argv)
     const QApplication application(argc, argv);
     // Qt has taken the locale from the environment, and ODBC drivers would write numbers with its decimal sign.
     std::setlocale(LC_NUMERIC, "C");
+    AdoptSwissNumbers();
     QApplication::setDesktopFileName("lumbra");
     SetExceptionHandler(ReportFailure);
     try {

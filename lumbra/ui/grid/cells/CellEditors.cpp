@@ -74,6 +74,8 @@ private:
         auto* popup = new QFrame(this, Qt::Popup);
         popup->setFrameShape(QFrame::Box);
         auto* calendar = new QCalendarWidget(popup);
+        // The default one may have the numbers of a neighbouring language.
+        calendar->setLocale(QLocale::system());
         (new QVBoxLayout(popup))->addWidget(calendar);
         popup->layout()->setContentsMargins({});
         popup->setFocusProxy(calendar);
