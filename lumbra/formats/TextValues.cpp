@@ -135,6 +135,11 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     return VarIsNull(number) ? text : number;
 }
 
+QString ReadableText(const TField& field, const QString& written)
+{
+    return TextFieldTypes.Contains(field.GetDataType()) ? written : WithLatinDigitsAndNoMarks(written);
+}
+
 bool DropsZeros(const TField& field)
 {
     // What these refuse, or hold in a form of their own, is no number.
@@ -160,15 +165,19 @@ void CheckZeros(const TField& field, const QVariant& value)
         return;
     const QString text = value.toString().trimmed();
     throw EDatabaseError(
-        Localize("%s would be stored as %s. To keep the zeros, give the column the type TEXT under Design.", text,
-                 QString(text).remove(zeros)));
+        Localize("%s would be stored as %s. To keep the zeros, empty this cell for now, and give the column the "
+                 "type TEXT under Design.",
+                 text, QString(text).remove(zeros)));
 }
 
-void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former)
+void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
+                      const QVariant& former)
 {
+    const QString text = ReadableText(field, typed);
     CheckZeros(field, text);
     static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})\.(\d{3})\s*$)");
-    const bool isPointKnown = settings.DecimalSeparator == u'.' || settings.ThousandSeparator == u'.';
+    // Beside another decimal sign than the comma, a "." can only be the one of SQL.
+    const bool isPointKnown = settings.DecimalSeparator != u',' || settings.ThousandSeparator == u'.';
     if (isPointKnown || !(field.IsNumber() || IsNumber(former)))
         return;
     if (const QRegularExpressionMatch number = oneGroup.match(text); number.hasMatch())
@@ -180,7 +189,7 @@ void CheckTypedNumber(const TField& field, const QString& text, const TFormatSet
 void AssignText(TField& field, const QString& written, const TFormatSettings& settings, const QVariant& former)
 {
     const TFieldType type = field.GetDataType();
-    const QString text = TextFieldTypes.Contains(type) ? written : WithLatinDigits(written);
+    const QString text = ReadableText(field, written);
     auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (TextFieldTypes.Contains(type)) {
         if (rows && IsNumber(former))

@@ -18,6 +18,8 @@ QVariant ReadNumber(QStringView text, const TFormatSettings& settings);
 /// replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
 
+/// A text as the field reads it: only a text field keeps foreign digits and direction marks.
+QString ReadableText(const TField& field, const QString& written);
 /// Whether a text in that column becomes a number, and so a phone number, a postcode or an article's number loses the
 /// zeros in front.
 bool DropsZeros(const TField& field);
@@ -26,10 +28,10 @@ bool HasLeadingZeros(const QVariant& value);
 /// Raises where the column would drop the zeros of the value.
 void CheckZeros(const TField& field, const QVariant& value);
 
-/// Raises where CheckZeros does, and for a typed 12.500 where the user's language has no "." in numbers: many people
-/// there write 12500 so, and a thousandth of the amount would be stored unnoticed. In a pasted list the other values
-/// show what is meant.
-void CheckTypedNumber(const TField& field, const QString& text, const TFormatSettings& settings,
+/// Raises where CheckZeros does, and for a typed 12.500 where the user's language has a decimal "," and no "." in
+/// numbers: many people there write 12500 so, and a thousandth of the amount would be stored unnoticed. In a pasted
+/// list the other values show what is meant.
+void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former);
 
 /// Writes what a person means by a text into a field of the record in editing: the one rule for texts that are typed,

@@ -39,6 +39,13 @@ bool IsGrouped(QStringView text, QChar separator)
            groups.back().size() == 3 && GroupsByTwo(separator);
 }
 
+/// Invisible, and copied along from web pages, letters and spreadsheets.
+bool IsDirectionMark(QChar c)
+{
+    return c == u'\u061C' || c == u'\u200E' || c == u'\u200F' || (c >= u'\u202A' && c <= u'\u202E') ||
+           (c >= u'\u2066' && c <= u'\u2069');
+}
+
 /// Also the no-break ones.
 bool IsBlank(QChar c)
 {
@@ -73,8 +80,9 @@ TFormatSettings TFormatSettings::OfUser()
     return {firstOf(locale.decimalPoint()), firstOf(locale.groupSeparator())};
 }
 
-QString WithLatinDigits(QString text)
+QString WithLatinDigitsAndNoMarks(QString text)
 {
+    text.removeIf(IsDirectionMark);
     for (QChar& character : text)
         if (character.isDigit())
             character = QChar(u'0' + character.digitValue());

@@ -13,8 +13,9 @@ struct TFormatSettings {
     static TFormatSettings OfUser();
 };
 
-/// Arabic, Persian and Indian digits become those that numbers, dates and times are read in.
-QString WithLatinDigits(QString text);
+/// Arabic, Persian and Indian digits become those that numbers, dates and times are read in. The marks that only say in
+/// which direction a text is written go.
+QString WithLatinDigitsAndNoMarks(QString text);
 /// Without grouping. A "." is no decimal separator unless the settings say so.
 std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings);
 /// The first group has one to three digits and no leading 0, all others have three. Where the user's own locale writes

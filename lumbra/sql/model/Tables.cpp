@@ -54,7 +54,7 @@ bool IsGroupedCode(const QString& text)
 QString WithLatinNumbers(const QString& text)
 {
     static const QRegularExpression words("[\\p{L}'\"`\\[]");
-    return text.contains(words) ? text : WithLatinDigits(text);
+    return text.contains(words) ? text : WithLatinDigitsAndNoMarks(text);
 }
 
 /// The start of a constraint that follows a separator.

@@ -92,18 +92,17 @@ public:
 
     void TypeIntoTheCell(const QString& text)
     {
-        GoToColumn();
-        const THandledFailures failures;
-        Grid.Press(Qt::Key_F2);
-        Grid.Type(text);
-        Grid.Press(Qt::Key_Tab);
-        if (const QStringList messages = failures.Messages(); !messages.isEmpty()) {
-            Grid.Press(Qt::Key_Escape);
-            throw Exception(messages.first());
-        }
-        Table.CheckBrowseMode();
+        EditCell([&] {
+            Grid.Press(Qt::Key_F2);
+            Grid.Type(text);
+        });
     }
 
+    void PasteIntoTheCell(const QString& text)
+    {
+        QGuiApplication::clipboard()->setText(text);
+        EditCell([&] { Grid.PasteData({}, TFieldMapping::Ask); });
+    }
     void TypeIntoTheRecordEditor(const QString& text)
     {
         TZentDBTextEdit editor(nullptr);
@@ -141,6 +140,19 @@ public:
     TShownGrid Grid{Table};
 
 private:
+    void EditCell(const std::function<void()>& enter)
+    {
+        GoToColumn();
+        const THandledFailures failures;
+        enter();
+        Grid.Press(Qt::Key_Tab);
+        if (const QStringList messages = failures.Messages(); !messages.isEmpty()) {
+            Grid.Press(Qt::Key_Escape);
+            throw Exception(messages.first());
+        }
+        Table.CheckBrowseMode();
+    }
+
     void GoToColumn()
     {
         // On a busy machine a refresh lets events in, and the grid has its columns again only after the next ones.
@@ -228,13 +240,28 @@ TEST(EnteredValues, MayHaveTheDigitsOfTheUsersLanguage)
     QLocale::setDefault(QLocale("ar_EG"));
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     const std::tuple<const char*, const char*, const char*> values[] = {{"real", "٢٧٠٫٥", "270.5"},
+                                                                        {"real", "3.125", "3.125"},
                                                                         {"integer", "١٤٠", "140"},
                                                                         {"date", "٢٠٢٦-١٢-٢٧", "'2026-12-27'"},
                                                                         {"text", "١٤٠", "'١٤٠'"}};
     for (const auto& [column, text, stored] : values) {
         TUser user(column);
-        for (const TUser::TWay way : {&TUser::Paste, &TUser::SetCells})
+        for (const TUser::TWay way : {&TUser::Paste, &TUser::PasteIntoTheCell, &TUser::SetCells})
             EXPECT_EQ(user.Enter(way, text), stored) << column;
+    }
+}
+
+TEST(EnteredValues, LoseTheirDirectionMarksUnlessTheyAreTexts)
+{
+    const std::tuple<const char*, const char*, const char*> values[] = {
+        {"real", "\u200E270.5\u200F", "270.5"},
+        {"integer", "\u202A140\u202C", "140"},
+        {"date", "\u20682026-12-27\u2069", "'2026-12-27'"},
+        {"text", "\u200E140", "'\u200E140'"}};
+    for (const auto& [column, text, stored] : values) {
+        TUser user(column);
+        for (const TUser::TWay way : {&TUser::Paste, &TUser::PasteIntoTheCell, &TUser::SetCells})
+            EXPECT_EQ(user.Enter(way, text), stored) << column << ' ' << text;
     }
 }
 

@@ -35,7 +35,7 @@ QString LikeCondition(const QString& name, const QString& pattern)
 /// leave 1.234,56 as a text in a column of numbers, where it is found as well.
 TCondition NumberCondition(const QString& name, const QString& text)
 {
-    const QString digits = WithLatinDigits(text);
+    const QString digits = WithLatinDigitsAndNoMarks(text);
     const QVariant own = ReadNumber(digits, TFormatSettings::OfUser());
     const QVariant number = VarIsNull(own) ? ReadNumber(digits, {}) : own;
     if (VarIsNull(number))
@@ -60,7 +60,7 @@ TCondition BooleanCondition(const QString& name, const QString& text)
 
 TCondition MomentCondition(const QString& name, const QString& text, TFieldType type, const QString& dateFormat)
 {
-    const std::optional<TWrittenMoment> moment = ParsePlainDateTime(WithLatinDigits(text));
+    const std::optional<TWrittenMoment> moment = ParsePlainDateTime(WithLatinDigitsAndNoMarks(text));
     if (!moment || moment->Date.isValid() == (type == ftTime))
         return std::nullopt;
     const QString time = moment->Time.toString("hh:mm:ss.zzz");
