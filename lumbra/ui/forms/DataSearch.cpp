@@ -3,6 +3,7 @@
 #include "lumbra/binding/Progress.h"
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/core/dataset/RecData.h"
+#include "lumbra/core/values/GroupedNumbers.h"
 #include "lumbra/core/values/LetterCase.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/data/DataSet.h"
@@ -11,6 +12,7 @@
 #include "platform/ui/WindowMessages.h"
 
 #include <QElapsedTimer>
+#include <QLocale>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
@@ -28,12 +30,30 @@ QString WithPlainI(QString text)
     return text.replace(u'İ', u'i').replace(u'ı', u'i');
 }
 
+/// A number, or a part of one, as it may stand in SQL, in a cell's editor and in a cell. None for any other text.
+QStringList SpellingsOfNumber(const QString& text)
+{
+    const QLocale locale;
+    const QString plain = WithLatinDigitsAndNoMarks(text).replace(locale.decimalPoint(), ".").replace(u'−', u'-');
+    if (!std::ranges::all_of(plain, [](QChar c) { return QStringView(u"0123456789.-").contains(c); }))
+        return {};
+    const QString edited = QString(plain).replace(u'.', locale.decimalPoint());
+    QString shown = QString(edited).replace(u'-', locale.negativeSign());
+    for (QChar& character : shown)
+        if (character.isDigit())
+            character = QChar(locale.zeroDigit().front().unicode() + character.digitValue());
+    QStringList spellings{text, plain, edited, shown};
+    spellings.removeDuplicates();
+    return spellings;
+}
+
 /// The test of one value.
 class TTextMatcher {
 public:
     explicit TTextMatcher(const TSearchOptions& options)
         : FCase(options.gbSearchCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive),
-          FSpellings(SpellingsOf(options.gsSearchText)), FWholeWords(options.gbSearchWholeWords)
+          FSpellings(SpellingsOf(options.gsSearchText)), FNumberSpellings(SpellingsOfNumber(options.gsSearchText)),
+          FWholeWords(options.gbSearchWholeWords)
     {
         if (!options.gbSearchRegex)
             return;
@@ -42,15 +62,31 @@ public:
             throw Exception(Localize("Invalid regular expression: %s", FExpression->errorString()));
     }
 
-    bool Matches(const QString& value) const
+    /// `textOf` gives the value's text in either form. A cell may show a number with more or fewer decimals than it
+    /// has.
+    template <class TextOf>
+    bool Matches(const TField& field, TextOf textOf) const
+    {
+        const QStringList& spellings = field.IsNumber() && !FNumberSpellings.isEmpty() ? FNumberSpellings : FSpellings;
+        if (Matches(textOf(field, TTextForm::Edit), spellings))
+            return true;
+        const bool mayBeNumber = FExpression || !FNumberSpellings.isEmpty();
+        return mayBeNumber && field.IsNumber() && !field.GetDisplayFormat().isEmpty() &&
+               Matches(textOf(field, TTextForm::Display), spellings);
+    }
+
+private:
+    bool Matches(const QString& value, const QStringList& spellings) const
     {
         if (FExpression && MatchesExpression(value))
             return true;
         const bool hasOtherI = FReadsEachI && (value.contains(u'İ') || value.contains(u'ı'));
-        return hasOtherI ? ContainsSpelling(WithPlainI(value)) : ContainsSpelling(value);
+        const auto containsSpelling = [&](const QString& text) {
+            return std::ranges::any_of(spellings, [&](const QString& spelling) { return Contains(text, spelling); });
+        };
+        return hasOtherI ? containsSpelling(WithPlainI(value)) : containsSpelling(value);
     }
 
-private:
     /// Greek capitals have no accents, so that a name is written in two ways that differ in more than case.
     QStringList SpellingsOf(const QString& text) const
     {
@@ -81,11 +117,6 @@ private:
         return match.hasMatch();
     }
 
-    bool ContainsSpelling(const QString& value) const
-    {
-        return std::ranges::any_of(FSpellings, [&](const QString& spelling) { return Contains(value, spelling); });
-    }
-
     bool Contains(const QString& value, const QString& text) const
     {
         for (qsizetype at = value.indexOf(text, 0, FCase); at >= 0; at = value.indexOf(text, at + 1, FCase)) {
@@ -97,10 +128,17 @@ private:
 
     Qt::CaseSensitivity FCase;
     QStringList FSpellings;
+    QStringList FNumberSpellings;
     bool FReadsEachI = FCase == Qt::CaseInsensitive && FSpellings.first().contains(u'i', Qt::CaseInsensitive);
     bool FWholeWords;
     std::optional<QRegularExpression> FExpression;
 };
+
+/// In the current record, from which a long value is fetched.
+QString CurrentText(const TField& field, TTextForm form)
+{
+    return form == TTextForm::Edit ? field.GetText() : field.GetDisplayText();
+}
 
 QList<TField*> SearchedFields(const TDataSet& dataSet, const TSearchOptions& options)
 {
@@ -186,7 +224,7 @@ private:
                 FWalking.emplace(*FDataSet);
                 return WalkPage(first, count, keep);
             }
-            const auto textOf = [&](const TField& field) { return field.TextIn(*record, TTextForm::Edit); };
+            const auto textOf = [&](const TField& field, TTextForm form) { return field.TextIn(*record, form); };
             if (Test(textOf, first, result) && keep == TKeep::First)
                 break;
         }
@@ -198,7 +236,7 @@ private:
         TPageResult result;
         FDataSet->SetRecNo(first + 1);
         while (result.Rows < count && FDataSet->GetRecordIndex() == first + result.Rows) {
-            if (Test([](const TField& field) { return field.GetText(); }, first, result) && keep == TKeep::First)
+            if (Test(CurrentText, first, result) && keep == TKeep::First)
                 break;
             FDataSet->Next();
         }
@@ -210,7 +248,7 @@ private:
     bool Test(TextOf textOf, qint64 first, TPageResult& page) const
     {
         const qint64 row = first + page.Rows++;
-        if (std::ranges::none_of(FFields, [&](const auto& field) { return FMatcher.Matches(textOf(*field)); }))
+        if (std::ranges::none_of(FFields, [&](const auto& field) { return FMatcher.Matches(*field, textOf); }))
             return false;
         page.Match = row;
         return true;
@@ -239,7 +277,8 @@ void FocusFoundField(TDataSet& dataSet, const TSearchOptions& options)
 {
     const TTextMatcher matcher(options);
     const QList<TField*> fields = SearchedFields(dataSet, options);
-    const auto found = std::ranges::find_if(fields, [&](TField* field) { return matcher.Matches(field->GetText()); });
+    const auto found =
+        std::ranges::find_if(fields, [&](TField* field) { return matcher.Matches(*field, CurrentText); });
     if (found != fields.end())
         dataSet.DataEvent(deFocusField, *found);
 }

@@ -94,6 +94,32 @@ TEST_F(DataSearch, FindsGreekCapitalsWhichHaveNoAccents)
     EXPECT_EQ(Search.Search(Table), NotFound);
 }
 
+TEST_F(DataSearch, FindsANumberAsItsCellShowsItAndAsItIsStored)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    TDLMemDataSet prices;
+    prices.AddField("price", ftFloat).SetDisplayFormat("0.00");
+    prices.AddField("note", ftWideString);
+    prices.Open();
+    prices.AppendRecord({-243.5, "7,5"});
+    const struct {
+        const char* Locale;
+        QStringList Found, NotFound;
+    } cases[] = {{"en_US", {"243.50", "-243.5", "-243.50"}, {"243,5", "243.500", "7.5"}},
+                 {"pl_PL", {"243,50", "243,5", "243.5", "243.50", "7,5"}, {"7.5", "243 50"}},
+                 {"nb_NO", {"-243,50", "−243,50", "-243.5"}, {}},
+                 {"ar_EG", {"٢٤٣٫٥٠", "243.5", "٢٤٣٫٥", "243٫5", "-243.50"}, {"٢٤٤"}}};
+    for (const auto& [locale, found, notFound] : cases) {
+        QLocale::setDefault(QLocale(locale));
+        for (const QString& text : found + notFound) {
+            Options.gsSearchText = text;
+            EXPECT_EQ(Search.Search(prices) == Found, found.contains(text)) << locale << ' ' << text;
+        }
+        Options.gsSearchText = prices.FieldByName("price").GetDisplayText();
+        EXPECT_EQ(Search.Search(prices), Found) << locale;
+    }
+}
+
 TEST_F(DataSearch, NextAndPreviousVisitEveryMatchAndStayAtTheEnds)
 {
     const QList<int> needles{1, 256, 257, 258, 1100, 1500};
