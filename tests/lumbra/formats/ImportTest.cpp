@@ -94,6 +94,19 @@ TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
     }
 }
 
+TEST(TextDetection, ABlankBehindEachDelimiterBelongsToIt)
+{
+    const std::pair<QByteArray, QByteArray> cases[] = {
+        {"Navn, Kommer, Allergi\nPer, ja, \nEva, nei, egg", "Navn,Kommer,Allergi\nPer,ja,\nEva,nei,egg"},
+        {"Navn; Pris\r\nBrod, fint; 3,50\r\nOst; 7", "Navn;Pris\r\nBrod, fint;3,50\r\nOst;7"},
+        {"\"a\", \"b\"\n\"1, 2\", \" 3\"", "\"a\",\"b\"\n\"1, 2\",\" 3\""},
+        {"a,b\n1, 2", {}},
+        {"a\tb, c\n1\td, e", {}},
+        {"name\nSmith, John\nDoe, Jane", {}}};
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(WithoutBlanksBehindDelimiter(text, TEncoding::UTF8()), expected.isEmpty() ? text : expected);
+}
+
 TEST(TextDetection, OpenNumbersAreReadAsTheUsersSpreadsheetsWriteThem)
 {
     const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
