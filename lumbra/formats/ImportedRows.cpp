@@ -49,7 +49,7 @@ TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, 
                              std::optional<QChar> knownDelimiter)
     : FHasNames(firstRow == TFirstRow::Names)
 {
-    TBytesStream stream(text);
+    TBytesStream stream(knownDelimiter ? text : WithoutBlanksBehindDelimiter(text, encoding));
     const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow, knownDelimiter);
     FSettings = SettingsFor(format.DecimalSeparator);
     if (const QChar usersThousands = TFormatSettings::OfUser().ThousandSeparator; usersThousands.isSpace())
@@ -71,6 +71,24 @@ TImportedRows::TFieldPairs TImportedRows::PairFields(TDataSet& target, const QSt
     return pairs;
 }
 
+void TImportedRows::HideTakenNumbers(TDataSet& target)
+{
+    auto* statement = qobject_cast<TDLSQLDataSet*>(&target);
+    if (IsText() || !statement || statement->GetTableInfoRecs().isEmpty())
+        return;
+    const TTableInfoRec& table = statement->GetTableInfoRecs().first();
+    for (const TField* key : target.GetFields()) {
+        TField* source = statement->HoldsRowID(*key) ? FDataSet.FindField(key->GetFieldName()) : nullptr;
+        const QString sql =
+            Format("SELECT 1 FROM %s WHERE %s = ?", QuoteQualifiedName(table.DatabaseName, table.TableName),
+                   QuoteName(key->GetOrigin()));
+        for (qint64 row = 0; source && source->GetVisible() && row < GetRowCount(); ++row) {
+            const QVariant number = source->ValueIn(ReadRow(row));
+            source->SetVisible(VarIsNull(number) || !statement->GetDatabase()->ReadRow(sql, {number}));
+        }
+    }
+}
+
 TImportedRows::TLostZeros TImportedRows::FindLostZeros(TDataSet& target, const QStringList& sourceFields,
                                                        const QStringList& destFields)
 {
@@ -83,7 +101,7 @@ TImportedRows::TLostZeros TImportedRows::FindLostZeros(TDataSet& target, const Q
         const TDLRecData& record = ReadRow(row);
         for (const TFieldPair& pair : std::as_const(pairs)) {
             const QVariant value = pair.Source->ValueIn(record);
-            if (HasLeadingZeros(value) && lost.Count++ == 0)
+            if (HasLeadingZeros(ReadableText(*pair.Dest, value.toString())) && lost.Count++ == 0)
                 lost.First = pair.Dest->GetFieldName() + ": " + value.toString().trimmed();
         }
     }

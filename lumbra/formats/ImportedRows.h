@@ -32,6 +32,9 @@ public:
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
     /// Writes that value into a field of the record that is being edited. Raises where that would cost it its zeros.
     void WriteCell(TField& dest);
+    /// Hides the field of copied records that would give a new record the number of another one in the target. Nobody
+    /// wants that, and without a number SQLite finds a free one.
+    void HideTakenNumbers(TDataSet& target);
     struct TLostZeros {
         qint64 Count = 0;
         /// As "phone: 0601234567".

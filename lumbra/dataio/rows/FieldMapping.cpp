@@ -163,7 +163,7 @@ void TfrmFieldMapping::AutoMap()
             return FSourceDataSet.GetFields()[index].GetFieldName();
         // Another row of the destination may have the same row id, and new rows get theirs without being asked.
         const TField* source = SameText(destName, FRowIDField) ? nullptr : FSourceDataSet.FindField(destName);
-        return source ? source->GetFieldName() : QString();
+        return source && source->GetVisible() ? source->GetFieldName() : QString();
     });
 }
 

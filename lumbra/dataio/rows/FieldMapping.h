@@ -20,8 +20,8 @@ protected:
 };
 
 /// Lets the user choose a source field for each field of a destination; at first they pair by name, but for a row id
-/// that is no column. Where no name matches, as many fields as the destination has pair by their order.
-/// The source must outlive the dialog.
+/// that is no column, and for hidden fields of the source. Where no name matches, as many fields as the destination has
+/// pair by their order. The source must outlive the dialog.
 class TfrmFieldMapping : public TDialogForm {
     Q_OBJECT
 public:

@@ -202,6 +202,7 @@ void TZentDBGrid::PasteCell(TImportedRows& rows)
 
 void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
 {
+    rows.HideTakenNumbers(target);
     const QString hint = GetSelectedFields().isEmpty() ? CopiedRecordHint(rows) : QString();
     OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
                 Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + hint + NamesWithoutField(rows, target) +

@@ -280,6 +280,19 @@ TEST_F(Transfer, PastedRowsFollowTheChosenMapping)
     EXPECT_EQ(RunShell(file, "select * from t"), QStringList{"1|Ada|Ada"});
 }
 
+TEST_F(Transfer, ACopiedRecordGetsANewNumberOnlyWhereItsOwnIsTaken)
+{
+    const QString file = Program.OpenNew(
+        "create table firms(ID integer primary key, name); insert into firms values (7, 'Ada'), (9, 'Bo')");
+    ShowRowsOf("firms").CopySelection();
+    const TDialogDriver user({Pressing("OK"), Pressing("OK")});
+    Program.Trigger("acPasteRecords");
+    EXPECT_EQ(RunShell(file, "select * from firms"), (QStringList{"7|Ada", "9|Bo", "10|Ada"}));
+    RunShell(file, "delete from firms where ID = 7");
+    Program.Trigger("acPasteRecords");
+    EXPECT_EQ(RunShell(file, "select * from firms"), (QStringList{"7|Ada", "9|Bo", "10|Ada"}));
+}
+
 TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
 {
     const QString file = Program.OpenNew("create table t(a integer check (a is not null or b < 3), b);"
