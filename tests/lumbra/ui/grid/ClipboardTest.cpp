@@ -247,6 +247,7 @@ TEST(GridClipboard, ColumnsThatTheTableDoesNotShowAreNamed)
     const std::pair<const char*, const char*> cases[] = {
         {"code\tMobil\tFax\n27\t555\t556\n", "\nThe table shows no column: Mobil, Fax\n"},
         {"CODE\tname\n27\tLock\n", nullptr},
+        {"code, name\n27, Lock\n", nullptr},
         {"code\thidden\n27\tLock\n", "\nThe table shows no column: hidden\n"},
     };
     TTestDatabase db("create table t(code text, name text, hidden text)");
