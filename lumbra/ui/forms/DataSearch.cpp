@@ -30,7 +30,7 @@ QString WithPlainI(QString text)
     return text.replace(u'İ', u'i').replace(u'ı', u'i');
 }
 
-/// A number, or a part of one, as it may stand in SQL, in a cell's editor and in a cell. None for any other text.
+/// A number, or a part of one, as it may stand in a cell's editor, in SQL and in a cell. None for any other text.
 QStringList SpellingsOfNumber(const QString& text)
 {
     const QLocale locale;
@@ -42,7 +42,7 @@ QStringList SpellingsOfNumber(const QString& text)
     for (QChar& character : shown)
         if (character.isDigit())
             character = QChar(locale.zeroDigit().front().unicode() + character.digitValue());
-    QStringList spellings{text, plain, edited, shown};
+    QStringList spellings{edited, text, plain, shown};
     spellings.removeDuplicates();
     return spellings;
 }
@@ -55,6 +55,11 @@ public:
           FSpellings(SpellingsOf(options.gsSearchText)), FNumberSpellings(SpellingsOfNumber(options.gsSearchText)),
           FWholeWords(options.gbSearchWholeWords)
     {
+        FNumberWithoutZeros = FNumberSpellings.value(0);
+        while (FNumberWithoutZeros.endsWith(u'0'))
+            FNumberWithoutZeros.chop(1);
+        if (FNumberWithoutZeros.endsWith(FDecimalPoint))
+            FNumberWithoutZeros.chop(FDecimalPoint.size());
         if (!options.gbSearchRegex)
             return;
         FExpression.emplace(options.gsSearchText, QRegularExpression::UseUnicodePropertiesOption);
@@ -68,14 +73,23 @@ public:
     bool Matches(const TField& field, TextOf textOf) const
     {
         const QStringList& spellings = field.IsNumber() && !FNumberSpellings.isEmpty() ? FNumberSpellings : FSpellings;
-        if (Matches(textOf(field, TTextForm::Edit), spellings))
-            return true;
-        const bool mayBeNumber = FExpression || !FNumberSpellings.isEmpty();
-        return mayBeNumber && field.IsNumber() && !field.GetDisplayFormat().isEmpty() &&
-               Matches(textOf(field, TTextForm::Display), spellings);
+        const QString edited = textOf(field, TTextForm::Edit);
+        return Matches(edited, spellings) ||
+               (MayShowOtherwise(field, edited) && Matches(textOf(field, TTextForm::Display), spellings));
     }
 
 private:
+    /// Whether the cell may show the searched number though it is not in the edited text: in the zeros that are added
+    /// to that, or because it is rounded. Writing each number of a big table once more would take its time.
+    bool MayShowOtherwise(const TField& field, const QString& edited) const
+    {
+        if (!field.IsNumber() || field.GetDisplayFormat().isEmpty() || (FNumberSpellings.isEmpty() && !FExpression))
+            return false;
+        const qsizetype point = edited.lastIndexOf(FDecimalPoint);
+        return FExpression || edited.contains(FNumberWithoutZeros) ||
+               (point >= 0 && edited.size() - point - 1 > field.GetPrecision());
+    }
+
     bool Matches(const QString& value, const QStringList& spellings) const
     {
         if (FExpression && MatchesExpression(value))
@@ -129,6 +143,8 @@ private:
     Qt::CaseSensitivity FCase;
     QStringList FSpellings;
     QStringList FNumberSpellings;
+    QString FNumberWithoutZeros;
+    QString FDecimalPoint = QLocale().decimalPoint();
     bool FReadsEachI = FCase == Qt::CaseInsensitive && FSpellings.first().contains(u'i', Qt::CaseInsensitive);
     bool FWholeWords;
     std::optional<QRegularExpression> FExpression;

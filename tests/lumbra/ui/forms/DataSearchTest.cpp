@@ -98,14 +98,20 @@ TEST_F(DataSearch, FindsANumberAsItsCellShowsItAndAsItIsStored)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     TDLMemDataSet prices;
-    prices.AddField("price", ftFloat).SetDisplayFormat("0.00");
+    TField& price = prices.AddField("price", ftFloat);
+    price.SetDisplayFormat("0.00");
+    price.SetPrecision(2);
     prices.AddField("note", ftWideString);
     prices.Open();
     prices.AppendRecord({-243.5, "7,5"});
+    prices.AppendRecord({0.127, ""});
+    prices.AppendRecord({88, ""});
     const struct {
         const char* Locale;
         QStringList Found, NotFound;
-    } cases[] = {{"en_US", {"243.50", "-243.5", "-243.50"}, {"243,5", "243.500", "7.5"}},
+    } cases[] = {{"en_US",
+                  {"243.50", "-243.5", "-243.50", "3.50", "0.13", "0.127", "88.0", "8.00"},
+                  {"243,5", "243.500", "7.5"}},
                  {"pl_PL", {"243,50", "243,5", "243.5", "243.50", "7,5"}, {"7.5", "243 50"}},
                  {"nb_NO", {"-243,50", "−243,50", "-243.5"}, {}},
                  {"ar_EG", {"٢٤٣٫٥٠", "243.5", "٢٤٣٫٥", "243٫5", "-243.50"}, {"٢٤٤"}}};
@@ -115,7 +121,8 @@ TEST_F(DataSearch, FindsANumberAsItsCellShowsItAndAsItIsStored)
             Options.gsSearchText = text;
             EXPECT_EQ(Search.Search(prices) == Found, found.contains(text)) << locale << ' ' << text;
         }
-        Options.gsSearchText = prices.FieldByName("price").GetDisplayText();
+        prices.First();
+        Options.gsSearchText = price.GetDisplayText();
         EXPECT_EQ(Search.Search(prices), Found) << locale;
     }
 }
