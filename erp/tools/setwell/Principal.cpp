@@ -13,6 +13,7 @@
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
 
+#include <QFile>
 #include <QMenuBar>
 #include <QTabBar>
 
@@ -264,6 +265,8 @@ void TFrmPrincipal::Gravar()
     const bool newKey = !FGravada || FGravada->Chave() != estacao.Chave();
     if (newKey && FHome.DM.Estacoes.totalRegistroPorID(estacao.Chave()) > 0)
         return Refuse(JaCadastrada(estacao));
+    if (WasDatabaseMoved(estacao))
+        return FTabs->Choose(TObjecao::TCampo::ArquivoBanco);
     if (!AceitarDiretorioBackup(estacao))
         return;
     try {
@@ -284,6 +287,23 @@ void TFrmPrincipal::Gravar()
         FHome.DM.Horarios.listagem(estacao).isEmpty())
         Inform("A estação foi gravada, mas ainda não tem horário, e sem ele nenhum backup é feito.\r"
                "Para incluir um horário: F3-Altera, aba Horários, F2-Inclui.");
+}
+
+bool TFrmPrincipal::WasDatabaseMoved(const TModelEstacao& estacao)
+{
+    if (!FGravada || !estacao.isSituacaoAtiva() || QFile::exists(estacao.ArquivoFDB))
+        return false;
+    try {
+        // It may lie where only its server can look.
+        TestConnection(estacao);
+        return false;
+    } catch (const EFirebirdError& failure) {
+        const QString message =
+            Format("Não foi possível abrir o banco da estação, %s:\r%s", estacao.ArquivoFDB, failure.Message());
+        FHome.Log.Registra(message);
+        return Confirm(message + "\r\rSe ele foi movido, deseja indicar onde está agora?\r"
+                                 "Os horários da estação continuam. Depois, grave outra vez com F8.");
+    }
 }
 
 bool TFrmPrincipal::AceitarDiretorioBackup(const TModelEstacao& estacao)

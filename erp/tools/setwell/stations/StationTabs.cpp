@@ -270,7 +270,9 @@ void TStationTabs::ChooseDatabase()
         return;
     Change([&](TModelEstacao& estacao) {
         estacao.ArquivoFDB = *file;
-        estacao.DiretorioBKP.clear();
+        // A database that was moved keeps its backups where they are.
+        if (FState == TEditState::Insert)
+            estacao.DiretorioBKP.clear();
     });
     try {
         FTestConnection(Get());

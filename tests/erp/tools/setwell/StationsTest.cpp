@@ -9,10 +9,11 @@ namespace {
 
 class Stations : public TSetwellFixture {
 protected:
+    /// Its database is some file that exists.
     TModelEstacao AddStation(const QVariantMap& columns = {})
     {
         QVariantMap all = {
-            {"ARQ_FDB", "/erp/loja.fdb"}, {"DIR_BKP", Home.Path("backups/1/2")}, {"MAQUINA", HostName()}};
+            {"ARQ_FDB", Home.Path("torvale.ini")}, {"DIR_BKP", Home.Path("backups/1/2")}, {"MAQUINA", HostName()}};
         all.insert(columns);
         TModelEstacao estacao = Home.AddStation(all);
         EXPECT_TRUE(Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"}));
@@ -209,6 +210,17 @@ TEST_F(Stations, EachShopHasABackupFolderOfItsOwn)
         Press(Qt::Key_F8);
         EXPECT_THAT(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1"), ElementsAre(Says(name)));
     }
+}
+
+TEST_F(Stations, ADatabaseThatWasMovedGetsItsNewPath)
+{
+    AddStation({{"ARQ_FDB", Home.Path("old/loja.fdb")}, {"PORTA", 1}});
+    const QString moved = Home.Path("overseer.sqlite");
+    Press(Qt::Key_F3);
+    const TDialogDriver user({Reading("old/loja.fdb", "Sim"), Choosing(moved), Reading("Erro ao se conectar")});
+    Press(Qt::Key_F8);
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT ARQ_FDB || DIR_BKP FROM ESTACAO"), ElementsAre(moved + Home.Path("backups/1/2")));
 }
 
 TEST_F(Stations, ClosingTheWindowAsksOnlyBeforeItDropsAnEdit)
