@@ -60,7 +60,7 @@ void TZentDBGridDX::ConnectParts()
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
-    ConnectGuarded(FView, &TGridView::SpaceClicked, this, [this] { FEditing->ClickBelowRows(); });
+    ConnectGuarded(FView, &TGridView::RowPressed, this, [this](bool wasBelow) { FEditing->PressRow(wasBelow); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });
     ConnectGuarded(&FView->GetHeader(), &QHeaderView::sectionClicked, this,

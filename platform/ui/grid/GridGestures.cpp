@@ -81,8 +81,12 @@ void TGridGestures::Press(const QMouseEvent& event)
     // What is typed next begins the first row there.
     if (cell.Row < 0)
         return FView.SetCurrentColumn(cell.Column);
-    if (event.button() != Qt::LeftButton)
-        return PressForMenu(cell);
+    // Before the view scrolls, as it does for a row that is cut off.
+    const bool isBelow = FView.RowAt(event.pos().y()) < 0;
+    if (event.button() != Qt::LeftButton) {
+        PressForMenu(cell);
+        return FView.RowPressed(isBelow);
+    }
     if (IsOnRowEdge(event.pos())) {
         FSizedRowTop = FView.RowRect(cell.Row).top();
         FDrag = TDrag::RowHeight;
@@ -97,6 +101,7 @@ void TGridGestures::Press(const QMouseEvent& event)
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     if (!GoToCell(cell))
         return;
+    FView.RowPressed(isBelow);
     FWholeRows = !FView.GetCellSelect() || event.pos().x() < FView.GetIndicatorWidth();
     if (event.modifiers().testFlag(Qt::ControlModifier)) {
         TGridSelection selection = FView.GetSelection();
@@ -113,11 +118,7 @@ void TGridGestures::Press(const QMouseEvent& event)
         FAnchor = former;
     SelectFromAnchor();
     FDrag = TDrag::Selection;
-    if (event.modifiers() != Qt::NoModifier)
-        return;
-    if (FView.RowAt(event.pos().y()) < 0)
-        return FView.SpaceClicked();
-    if (!onCell)
+    if (event.modifiers() != Qt::NoModifier || !onCell)
         return;
     FPressedAt = event.pos();
     // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.

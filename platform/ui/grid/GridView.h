@@ -113,8 +113,8 @@ public:
 Q_SIGNALS:
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
-    /// A plain click below the last row, which has made that the current one.
-    void SpaceClicked();
+    /// A mouse button has made a row the current one: the row under the mouse, or the last one if that was below it.
+    void RowPressed(bool wasBelow);
     void CurrentColumnChanged();
     void SelectionChanged();
     /// Cells may stand elsewhere now, or have another size.

@@ -66,6 +66,7 @@ TCellEditing::TCellEditing(TZentGridDBDataController& data, const TCellPainter& 
     FData.OnRecordChanged = {this, &TCellEditing::RecordChanged};
     FWord.OnGivenUp = {this, [this] { FModified = false; }};
     ConnectGuarded(&FView, &TGridView::CellsMoved, this, [this] { Place(); });
+    ConnectGuarded(&FView, &TGridView::CurrentColumnChanged, this, [this] { CurrentCellChanged(); });
 }
 
 TCellEditing::~TCellEditing()
@@ -244,16 +245,27 @@ void TCellEditing::RecordChanged()
     const TDataSet* dataSet = FData.GetOpenDataSet();
     const qint64 row = dataSet ? dataSet->GetRecordIndex() : -1;
     if (dataSet && dataSet->GetState() == dsInsert)
-        FNewRow = row;
-    else if (row != FNewRow)
-        FNewRow = -1;
+        FNewRow = {row, FView.RowCount()};
+    // One that was cancelled or deleted has left its place to a stored row.
+    else if (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount)
+        FNewRow = {};
     if (row != FRowAbove)
         FRowAbove = -1;
     if (IsInEmptyRow())
         FEnterEndsRow = false;
+    CurrentCellChanged();
     const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
     if (!FBeginningEdit && !(FModified && stillEditing))
         Close();
+}
+
+/// Whoever comes back to a cell by other keys doesn't go on from where Tab or Enter had set out.
+void TCellEditing::CurrentCellChanged()
+{
+    if (!HasComeByTab())
+        FReached = {};
+    if (FPassedCell != FView.GetCurrentCell())
+        FPassedCell = {};
 }
 
 bool TCellEditing::Toggle()
@@ -305,9 +317,9 @@ void TCellEditing::PutCaretUnderMouse()
         line->setCursorPosition(line->cursorPositionAt(line->mapFromGlobal(QCursor::pos())));
 }
 
-void TCellEditing::ClickBelowRows()
+void TCellEditing::PressRow(bool wasBelow)
 {
-    FRowAbove = FView.GetCurrentRow();
+    FRowAbove = wasBelow ? FView.GetCurrentRow() : -1;
 }
 
 void TCellEditing::Click(const TCellClick& click, bool opensEditor)
@@ -315,7 +327,6 @@ void TCellEditing::Click(const TCellClick& click, bool opensEditor)
     const QModelIndex cell = FView.GetCurrentCell();
     FReached = {};
     FPassedCell = {};
-    FRowAbove = -1;
     if (IsInEmptyRow())
         FData.SetNewRowColumn(cell.column());
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
@@ -367,7 +378,7 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     Commit();
     // The items of other lists are entered cell by cell, and each cell is stored at once.
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const bool isNew = rows && rows->GetRecordIndex() == FNewRow;
+    const bool isNew = rows && rows->GetRecordIndex() == FNewRow.Index;
     const bool isLastColumn = FView.GetCurrentColumn() == FView.ColumnCount() - 1;
     bool goesDown = rows && !(isNew && (isLastColumn || !FEnterEndsRow));
     if (goesDown)
@@ -511,12 +522,17 @@ void TCellEditing::CheckCanModify() const
                                       "tables, or their file is read-only."));
 }
 
+/// Spreadsheets have empty rows below the last one, and typing there begins a new one. Nothing happens elsewhere.
+void TCellEditing::BeginClickedRow()
+{
+    if (FView.RowCount() == 0 || FRowAbove >= 0)
+        InsertRow(&TDataSet::Append);
+}
+
 void TCellEditing::PrepareTyping()
 {
     CheckCanModify();
-    // Spreadsheets have empty rows below the last one, and typing there begins a new one.
-    if (FView.RowCount() == 0 || FRowAbove >= 0)
-        InsertRow(&TDataSet::Append);
+    BeginClickedRow();
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
     // Who has come by Tab will do so in the next row too.
@@ -572,7 +588,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     case Qt::Key_Tab: return !HasControl(key) && GoOnByTab(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoOnByTab(-1);
     case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
-    case Qt::Key_Space: return Toggle() || TypeInto(key);
+    case Qt::Key_Space: BeginClickedRow(); return Toggle() || TypeInto(key);
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;

@@ -27,8 +27,8 @@ public:
     bool HandleComposing(QEvent& event);
     /// A click on the current cell: on its button, on its check box, or one that may open its editor.
     void Click(const TCellClick& click, bool opensEditor);
-    /// A click into the empty space below, which has made the last row the current one.
-    void ClickBelowRows();
+    /// The mouse has made the current row that, or the last one when it was pressed in the empty space below.
+    void PressRow(bool wasBelow);
     /// What a double click means: the editor of the current cell, unless that is a check box.
     void DoubleClick();
     /// A key of the view; false when it has nothing to do with editing.
@@ -57,6 +57,7 @@ private:
     void Write(const QVariant& value);
     bool WriteToRecord(const QModelIndex& cell, const QVariant& value);
     void RecordChanged();
+    void CurrentCellChanged();
     bool ShowsCheckBox() const;
     bool Toggle();
     bool ClickButton();
@@ -75,6 +76,7 @@ private:
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
+    void BeginClickedRow();
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool IsBehindTypedText() const;
@@ -107,7 +109,10 @@ private:
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
     /// The current row while it is a new one, although its first values may have been stored already.
-    qint64 FNewRow = -1;
+    struct {
+        qint64 Index = -1;
+        int RowCount = 0;
+    } FNewRow;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
     /// The new row was typed with Tab, or has been refused as a whole.

@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QInputMethod>
+#include <QScrollBar>
 #include <QToolButton>
 
 namespace {
@@ -277,6 +278,7 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
         {"down a column", 1, "4↵5↵6↵tack↵7↵", {"nail|4|", "bolt|5|", "hook|6|", "tack|7|"}},
         {"to the right by the arrow behind a typed value", 0, "nut→4↵", {"nut|4|", "bolt|2|", "hook|3|"}},
         {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
+        {"in the column to which the arrows have led back", 0, "⇥←→4↵5↵", {"nail|4|", "bolt|5|", "hook|3|"}},
         {"below the cell where Tab set out", 0, "nut⇥4↵ring⇥5↵", {"nut|4|", "ring|5|", "hook|3|"}},
         {"behind a record that is over before its last column",
          0,
@@ -302,6 +304,17 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
     }
 }
 
+TEST(GridEditing, EnterGoesDownAgainWhereANewRowWasGivenUp)
+{
+    TTestDatabase db("create table t(price int, weight int); insert into t values (1, 10), (2, 20), (3, 30)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(1, 0);
+    grid.Press(Qt::Key_Insert);
+    TypeKeys(grid, "⎋4↵5↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|10", "4|20", "5|30"));
+}
+
 TEST(GridEditing, EnterGoesOnAsInAForm)
 {
     TTestDatabase db("create table t(name, price int, note); insert into t(name) values ('nail'), ('bolt')");
@@ -315,17 +328,36 @@ TEST(GridEditing, EnterGoesOnAsInAForm)
 
 TEST(GridEditing, WhatIsTypedAfterAClickBelowTheRowsBeginsANewOne)
 {
-    for (const char* rows : {"", "insert into t values ('nail', 1), ('bolt', 2)"}) {
-        TTestDatabase db(Format("create table t(name, price int); %s", rows));
-        TOpenTable table(db, "t");
-        TShownGrid grid(table);
-        const QStringList stored = db.Shell("select * from t");
-        const int left = grid.View.GetIndicatorWidth() + grid.View.GetHeader().sectionViewportPosition(1);
-        const QPoint below(left + 5, grid.View.viewport()->height() - 5);
-        QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, below);
-        TypeKeys(grid, "3↓");
-        EXPECT_EQ(db.Shell("select * from t"), stored + QStringList{"|3"});
+    const std::tuple<Qt::MouseButton, int, const char*, const char*> cases[] = {
+        {Qt::LeftButton, 1, "3↓", "|3|"}, {Qt::RightButton, 1, "3↓", "|3|"}, {Qt::LeftButton, 2, " ↓", "||1"}};
+    for (const char* rows : {"", "insert into t values ('nail', 1, 0), ('bolt', 2, 0)"}) {
+        for (const auto& [button, column, keys, row] : cases) {
+            TTestDatabase db(Format("create table t(name, price int, paid boolean); %s", rows));
+            TOpenTable table(db, "t");
+            TShownGrid grid(table);
+            const QStringList stored = db.Shell("select * from t");
+            const int left = grid.View.GetIndicatorWidth() + grid.View.GetHeader().sectionViewportPosition(column);
+            const QPoint below(left + 5, grid.View.viewport()->height() - 5);
+            QTest::mouseClick(grid.View.viewport(), button, {}, below);
+            TypeKeys(grid, keys);
+            EXPECT_EQ(db.Shell("select * from t"), stored + QStringList{row});
+        }
     }
+}
+
+TEST(GridEditing, AClickOnTheLastRowIsNoneBelowItWhereTheRowWasCutOff)
+{
+    TTestDatabase db(
+        "create table t as with n(i) as (select 1 union all select i + 1 from n where i < 50) select i from n");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.View.SetRowHeight(grid.View.viewport()->height() * 2 / 7);
+    grid.View.verticalScrollBar()->setValue(grid.View.verticalScrollBar()->maximum() - 1);
+    const QPoint cutOff(grid.View.GetIndicatorWidth() + 5, grid.View.viewport()->height() - 2);
+    ASSERT_EQ(grid.View.RowAt(cutOff.y()), 49);
+    QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, cutOff);
+    TypeKeys(grid, "0↓");
+    EXPECT_THAT(db.Shell("select i from t where rowid >= 49"), ElementsAre("49", "0"));
 }
 
 TEST(GridEditing, TheKeypadWritesDecimalsAsTheUserDoes)
