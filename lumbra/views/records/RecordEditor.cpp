@@ -155,6 +155,8 @@ void TfrmRecordEditor::Execute()
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(IsKey);
+    // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
+    FDataSource.GetDataSet()->ChooseRow();
     ShowModal();
 }
 

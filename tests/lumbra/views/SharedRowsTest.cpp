@@ -116,6 +116,20 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
     }
 }
 
+TEST_F(SharedRows, TheRecordEditorChangesTheRecordThatItShows)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    GoTo("Bob", "note");
+    RunShell(File, "delete from t where name = 'Bob';");
+    ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() == "Cem"; }));
+    const TDialogDriver user({[](QDialog& form) {
+        QTest::keyClicks(form.focusWidget(), "new ");
+        PressButton(form, "OK");
+    }});
+    Program.Trigger("acRecordEditor");
+    EXPECT_EQ(Stored("select name from t"), QStringList({"Ann", "new Cem", "Dan"}));
+}
+
 TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)
 {
     for (const QString order : {"", "order by note"}) {
