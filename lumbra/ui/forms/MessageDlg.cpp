@@ -131,17 +131,21 @@ void TMessageForm::DoShow()
 
 /// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
 /// the cursor was left. After Delete in a cell a phone number would even delete its record. Only such keys count as
-/// text: a Tab or an arrow is pressed right before the Enter that answers.
+/// text: a Tab or an arrow is pressed right before the Enter that answers. Whoever types slowly is known by the
+/// letters, which answer nothing: the next Enter ends their value.
 bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
 {
     constexpr int TypingPause = 400;
     if (watched != windowHandle() || event->type() != QEvent::KeyPress)
         return TDialogForm::eventFilter(watched, event);
     const auto& key = *static_cast<QKeyEvent*>(event);
-    const bool isTyping = FSinceLastKey.elapsed() < TypingPause;
-    const bool isText = !key.text().isEmpty() && (key.text().front().isPrint() || key.text() == u"\r");
-    if (isText)
+    const bool isEnter = key.text() == u"\r";
+    const bool isText = isEnter || (!key.text().isEmpty() && key.text().front().isPrint());
+    const bool isTyping = FSinceLastKey.elapsed() < TypingPause || (isText && FIsInValue);
+    if (isText) {
         FSinceLastKey.start();
+        FIsInValue = !isEnter && (FIsInValue || key.key() != Qt::Key_Space);
+    }
     return isTyping || TDialogForm::eventFilter(watched, event);
 }
 

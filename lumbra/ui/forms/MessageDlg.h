@@ -55,6 +55,8 @@ private:
 
     QString FMessage;
     QElapsedTimer FSinceLastKey;
+    /// Letters have been typed, and no Enter behind them.
+    bool FIsInValue = false;
 };
 
 /// The width of an average letter, and the height of a line.

@@ -42,6 +42,11 @@ TEST(MessageDlg, RunningTextAnswersNothing)
         for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return})
             QTest::keyClick(box.windowHandle(), key);
         EXPECT_TRUE(box.isVisible());
+        for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return}) {
+            QTest::qWait(500);
+            QTest::keyClick(box.windowHandle(), key);
+            EXPECT_TRUE(box.isVisible());
+        }
         QTest::qWait(500);
         for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return})
             QTest::keyClick(box.windowHandle(), key);
