@@ -190,6 +190,7 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
 /// stays open, so that Esc takes the value back.
 void TZentDBGrid::PasteCell(TImportedRows& rows)
 {
+    BeginClickedRow();
     TZentGridDBDataController& data = GetDataController();
     const TGridColumn* column = data.FindColumn(GetView().GetCurrentColumn());
     if (!column || column->Properties.ReadOnly || column->Field->GetReadOnly() ||

@@ -446,6 +446,11 @@ void TZentDBGridDX::PasteText(const QString& text)
     FEditing->PasteText(text);
 }
 
+void TZentDBGridDX::BeginClickedRow()
+{
+    FEditing->BeginClickedRow();
+}
+
 bool TZentDBGridDX::KeyPressed(const QKeyEvent& key)
 {
     const QPointer<TZentDBGridDX> self(this);

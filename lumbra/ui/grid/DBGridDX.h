@@ -203,6 +203,8 @@ protected:
     virtual bool HandleKey(const QKeyEvent& key);
     /// Opens the current cell's editor with that text. Nothing where it cannot be edited.
     void PasteText(const QString& text);
+    /// Where a click below the rows, or into an empty table, has asked for a new one. Nothing happens elsewhere.
+    void BeginClickedRow();
 
     TZentGridDBDataController& GetDataController() const { return *FData; }
     bool eventFilter(QObject* watched, QEvent* event) override;

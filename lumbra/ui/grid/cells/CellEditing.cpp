@@ -522,7 +522,6 @@ void TCellEditing::CheckCanModify() const
                                       "tables, or their file is read-only."));
 }
 
-/// Spreadsheets have empty rows below the last one, and typing there begins a new one. Nothing happens elsewhere.
 void TCellEditing::BeginClickedRow()
 {
     if (FView.RowCount() == 0 || FRowAbove >= 0)

@@ -37,6 +37,9 @@ public:
     void TypeText(const QString& text);
     /// The same in place of the cell's whole value.
     void PasteText(const QString& text);
+    /// Spreadsheets have empty rows below the last one, and what is put there begins a new one. Nothing happens
+    /// elsewhere.
+    void BeginClickedRow();
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();
     /// Drops what was typed.
@@ -76,7 +79,6 @@ private:
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
-    void BeginClickedRow();
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool IsBehindTypedText() const;

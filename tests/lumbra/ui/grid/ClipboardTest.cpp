@@ -295,6 +295,14 @@ TEST(GridClipboard, ACopiedCellGoesIntoTheCurrentOneAsItIsStored)
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select quote(a), replace(quote(b), char(10), ' ') from t where rowid > 1"),
                 ElementsAre("NULL|X'00FF'", "NULL|'two lines'"));
+
+    grid.Click(0, 1);
+    grid.CopySelection();
+    const QPoint below(grid.View.CellRect(0, 1).center().x(), grid.View.viewport()->height() - 5);
+    QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, below);
+    grid.PasteData({}, TFieldMapping::Ask);
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(a), quote(b) from t where rowid > 3"), ElementsAre("NULL|X'00FF'"));
 }
 
 TEST(GridClipboard, MappedDatesAndGuidsAreConvertedForFieldsOfAnotherType)
