@@ -7,6 +7,7 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 #include <cmath>
@@ -135,9 +136,28 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     return VarIsNull(number) ? text : number;
 }
 
+/// Amounts come from a sheet with the sign of the user's currency.
+static QString WithoutCurrency(const QString& number)
+{
+    const QString text = number.trimmed();
+    // Most have none, and thousands may be pasted.
+    if (text.isEmpty() || (text.back().isDigit() && (text.front().isDigit() || text.front() == u'-')))
+        return number;
+    for (const QString& sign : {QLocale().currencySymbol(), QString("€")}) {
+        if (text.startsWith(sign))
+            return text.sliced(sign.size()).trimmed();
+        if (text.endsWith(sign))
+            return text.chopped(sign.size()).trimmed();
+    }
+    return number;
+}
+
 QString ReadableText(const TField& field, const QString& written)
 {
-    return TextFieldTypes.Contains(field.GetDataType()) ? written : WithLatinDigitsAndNoMarks(written);
+    if (TextFieldTypes.Contains(field.GetDataType()))
+        return written;
+    const QString text = WithLatinDigitsAndNoMarks(written);
+    return field.IsNumber() ? WithoutCurrency(text) : text;
 }
 
 bool DropsZeros(const TField& field)
@@ -164,10 +184,13 @@ void CheckZeros(const TField& field, const QVariant& value)
     if (!HasLeadingZeros(value) || !DropsZeros(field))
         return;
     const QString text = value.toString().trimmed();
-    throw EDatabaseError(
-        Localize("%s would be stored as %s. To keep the zeros, empty this cell for now, and give the column the "
-                 "type TEXT under Design.",
-                 text, QString(text).remove(zeros)));
+    const QString loss = Localize("%s would be stored as %s.", text, QString(text).remove(zeros)) + u' ';
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    // With another type it would no longer number the records.
+    if (rows && rows->HoldsRowID(field))
+        throw EDatabaseError(loss + Localize("This column numbers the records. Type the value in another one."));
+    throw EDatabaseError(loss + Localize("To keep the zeros, empty this cell for now, and give the column the type "
+                                         "TEXT under Design."));
 }
 
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,

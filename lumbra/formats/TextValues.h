@@ -18,7 +18,8 @@ QVariant ReadNumber(QStringView text, const TFormatSettings& settings);
 /// replaces one and is one.
 QVariant ValueForText(const QString& text, const QVariant& former);
 
-/// A text as the field reads it: only a text field keeps foreign digits and direction marks.
+/// A text as the field reads it: only a text field keeps foreign digits and direction marks, and a currency behind a
+/// number.
 QString ReadableText(const TField& field, const QString& written);
 /// Whether a text in that column becomes a number, and so a phone number, a postcode or an article's number loses the
 /// zeros in front.

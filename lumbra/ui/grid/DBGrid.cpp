@@ -158,7 +158,7 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     if (!target || (!privateFormat.isEmpty() && !ClipboardHasFormat(privateFormat)))
         return;
     if (const QString value = ReadValueFromClipboard(); !value.isEmpty())
-        return PasteText(value);
+        return TypeText(value);
     std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
     const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
     if (rows && asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())

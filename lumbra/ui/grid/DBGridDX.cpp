@@ -434,16 +434,16 @@ void TZentDBGridDX::TextComposed(const QString& text)
     if (QGuiApplication::mouseButtons())
         return;
     if (text.size() != 1)
-        return text.isEmpty() ? void() : FEditing->TypeText(text);
+        return text.isEmpty() ? void() : TypeText(text);
     // The blank of Japanese is a wide one.
     const QChar character = text.front();
     const int key = character.isSpace() ? int(Qt::Key_Space) : character.toUpper().unicode();
     KeyPressed({QEvent::KeyPress, key, Qt::NoModifier, text});
 }
 
-void TZentDBGridDX::PasteText(const QString& text)
+void TZentDBGridDX::TypeText(const QString& text)
 {
-    FEditing->PasteText(text);
+    FEditing->TypeText(text);
 }
 
 void TZentDBGridDX::BeginClickedRow()

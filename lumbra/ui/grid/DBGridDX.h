@@ -201,8 +201,8 @@ protected:
     virtual bool UseTextEditor(const TGridColumn& /*column*/) { return false; }
     /// A key of the view that no event has taken; false leaves it to the view, and then to the form.
     virtual bool HandleKey(const QKeyEvent& key);
-    /// Opens the current cell's editor with that text. Nothing where it cannot be edited.
-    void PasteText(const QString& text);
+    /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
+    void TypeText(const QString& text);
     /// Where a click below the rows, or into an empty table, has asked for a new one. Nothing happens elsewhere.
     void BeginClickedRow();
 

@@ -15,6 +15,7 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 
+#include <QGuiApplication>
 #include <QTextBoundaryFinder>
 
 namespace {
@@ -62,6 +63,12 @@ void TfrmMemoView::CreateMemo()
     FDataMemo->setTextInteractionFlags(FDataMemo->textInteractionFlags() | Qt::TextSelectableByKeyboard);
     FDataMemo->SetWordWrap(GetUISettings()->GetWordWrap());
     FDataMemo->SetText(FSourceText);
+    // Who is typing into a cell gets here with the keys that begin another line in spreadsheets.
+    if (QGuiApplication::keyboardModifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier) && !GetReadOnly() &&
+        !FSourceText.isEmpty() && !FSourceText.endsWith(u'\n')) {
+        FDataMemo->moveCursor(QTextCursor::End);
+        FDataMemo->insertPlainText("\n");
+    }
     SetDataArea(*FDataMemo);
 }
 

@@ -232,6 +232,7 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
             EXPECT_EQ(user.Enter(way, text), stored) << text;
         EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
+    EXPECT_EQ(user.Enter(&TUser::Paste, "1.250,75 €"), "1250.75");
     EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
 }
 

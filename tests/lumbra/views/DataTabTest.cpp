@@ -109,6 +109,20 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
     }
 }
 
+TEST_F(DataTab, CtrlEnterGoesOnInAnotherLineOfTheCell)
+{
+    Open("create table t(a text); insert into t values ('old')");
+    Grid().GetView().SetCurrentColumn(Column("a").Index);
+    TypeKeys(Program.Form(), "one");
+    const TDialogDriver user({[](QDialog& editor) {
+        QTest::keyClicks(editor.focusWidget(), "two");
+        PressButton(editor, "OK");
+    }});
+    PressKey(Program.Form(), Qt::Key_Return, Qt::ControlModifier);
+    Rows().CheckBrowseMode();
+    EXPECT_THAT(Stored("select replace(a, char(10), '/') from t"), ElementsAre("one/two"));
+}
+
 TEST_F(DataTab, AsksOnceWhereEnterGoes)
 {
     for (const auto& [answer, rows] : {std::pair("Yes", QStringList{"7|1", "8|2"}), {"No", {"7|8", "2|2"}}}) {

@@ -47,7 +47,7 @@ bool MayBeginRow(const QKeyEvent& key)
 /// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
 bool IsNote(const QString& text)
 {
-    constexpr int LongestName = 100;
+    constexpr int LongestName = 60;
     return text.size() > LongestName || text.trimmed().contains(u'\n');
 }
 
@@ -305,16 +305,8 @@ bool TCellEditing::ShowsCheckBox() const
 void TCellEditing::DoubleClick()
 {
     // The first of the two clicks has switched a check box already, and a text editor would cover it.
-    if (!ShowsCheckBox() && Open())
-        PutCaretUnderMouse();
-}
-
-/// Where the editor holds a note.
-void TCellEditing::PutCaretUnderMouse()
-{
-    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
-    if (line && IsNote(line->text()))
-        line->setCursorPosition(line->cursorPositionAt(line->mapFromGlobal(QCursor::pos())));
+    if (!ShowsCheckBox())
+        Open();
 }
 
 void TCellEditing::PressRow(bool wasBelow)
@@ -338,8 +330,6 @@ void TCellEditing::Click(const TCellClick& click, bool opensEditor)
     } else if (opensEditor) {
         const bool isNew = !FEditor;
         FIsAsClicked = Open() && isNew;
-        if (FIsAsClicked && click.WasCurrent)
-            PutCaretUnderMouse();
     }
 }
 
@@ -495,15 +485,6 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
     return BeginTyping(typed);
-}
-
-void TCellEditing::PasteText(const QString& text)
-{
-    PrepareTyping();
-    if (!Open())
-        return;
-    SendKey(FEditor->GetWidget(), Qt::Key_A, Qt::ControlModifier);
-    TypeText(text);
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -664,6 +645,13 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
     case Qt::Key_Tab: GoOnByTab(1); break;
     case Qt::Key_Backtab: GoOnByTab(-1); break;
+    case Qt::Key_Home:
+    case Qt::Key_End:
+        // The line edit doesn't know them with Ctrl, and the rows would take them.
+        if (!HasControl(key))
+            return false;
+        SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
+        break;
     case Qt::Key_Right:
         if (key.modifiers() != Qt::NoModifier || !IsBehindTypedText())
             return false;

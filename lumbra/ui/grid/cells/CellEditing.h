@@ -35,8 +35,6 @@ public:
     bool HandleKey(const QKeyEvent& key);
     /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
     void TypeText(const QString& text);
-    /// The same in place of the cell's whole value.
-    void PasteText(const QString& text);
     /// Spreadsheets have empty rows below the last one, and what is put there begins a new one. Nothing happens
     /// elsewhere.
     void BeginClickedRow();
@@ -64,7 +62,6 @@ private:
     bool ShowsCheckBox() const;
     bool Toggle();
     bool ClickButton();
-    void PutCaretUnderMouse();
     bool GoToNextCell(int step);
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }

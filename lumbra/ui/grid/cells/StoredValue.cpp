@@ -109,7 +109,7 @@ void WriteTypedText(TField& field, const QString& text)
     const TFieldType type = field.GetDataType();
     // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
     if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
-        return field.SetText(WithLatinDigitsAndNoMarks(text));
+        return field.SetText(ReadableText(field, text));
     AssignText(field, text, settings, former);
 }
 

@@ -1,6 +1,8 @@
 #include "lumbra/ui/grid/columns/GridFilter.h"
 
 #include "lumbra/core/dataset/DataSet.h"
+#include "lumbra/core/values/GroupedNumbers.h"
+#include "lumbra/core/values/ISO8601Parser.h"
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "platform/rtl/Guard.h"
@@ -184,10 +186,12 @@ void TGridFilter::ShowFilterText()
 void TGridFilter::TextEdited(int column)
 {
     FTyped = true;
-    // Half a date is no condition.
+    // Half a date is no condition. A whole one must not wait for the click into the rows, which would hit others.
     const TField* field = FData.Model.GetField(column);
-    if (field && !DateTimeFieldTypes.Contains(field->GetDataType()))
-        FTypingPause.start();
+    const QString text = WithLatinDigitsAndNoMarks(FEdits[column]->text());
+    const bool isCondition =
+        !field || !DateTimeFieldTypes.Contains(field->GetDataType()) || text.isEmpty() || ParsePlainDateTime(text);
+    isCondition ? FTypingPause.start() : FTypingPause.stop();
 }
 
 void TGridFilter::ApplyTyped()

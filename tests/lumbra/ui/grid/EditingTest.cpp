@@ -406,7 +406,7 @@ TEST(GridEditing, EscOnceTooOftenAsksBeforeItDropsTheRow)
     }
 }
 
-TEST(GridEditing, WhatIsTypedIntoANoteIsAddedAndWhatIsPastedReplacesIt)
+TEST(GridEditing, WhatIsTypedOrPastedIntoANoteIsAdded)
 {
     const QString note = QString("paid in May, ").repeated(10).trimmed();
     TTestDatabase db("create table t(a text); insert into t values ('" + note + "')");
@@ -415,10 +415,11 @@ TEST(GridEditing, WhatIsTypedIntoANoteIsAddedAndWhatIsPastedReplacesIt)
     TypeKeys(grid, " cash↓");
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre(note + " cash"));
     grid.Press(Qt::Key_Up);
-    QGuiApplication::clipboard()->setText("new");
+    QGuiApplication::clipboard()->setText(", new");
     grid.PasteData();
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("new"));
+    grid.Press(Qt::Key_Home, Qt::ControlModifier);
+    TypeKeys(grid, "It was ↓");
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new"));
 }
 
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
