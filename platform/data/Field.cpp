@@ -23,6 +23,14 @@ bool NeedsDateForm(const TField& field, const QString& text)
     return (field.GetDataType() == ftDate || field.GetDataType() == ftDateTime) && !form.match(text).hasMatch();
 }
 
+/// A whole number is all that fits, and the text is another one.
+bool NeedsWholeNumber(const TField& field, const QString& text)
+{
+    static const QRegularExpression fraction("^\\s*[-+]?\\d+[.,]\\d+\\s*$");
+    constexpr TFieldTypes WholeNumbers{ftSmallint, ftInteger, ftWord, ftLargeint};
+    return WholeNumbers.Contains(field.GetDataType()) && fraction.match(text).hasMatch();
+}
+
 QString RefusalOf(const TField& field, const QString& text)
 {
     const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
@@ -32,6 +40,8 @@ QString RefusalOf(const TField& field, const QString& text)
         return refusal + ". " + Localize("A time is written as 09:00.");
     if (field.GetDataType() == ftBoolean)
         return refusal + ". " + Localize("Yes is written as 1, no as 0.");
+    if (NeedsWholeNumber(field, text))
+        return refusal + ". " + Localize("It takes whole numbers only; one of the type REAL takes others.");
     return refusal;
 }
 

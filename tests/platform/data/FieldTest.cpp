@@ -56,7 +56,7 @@ TEST(Field, RefusesWhatDoesNotFitAndKeepsItsValue)
 {
     const std::pair<TFieldType, QString> cases[] = {
         {ftInteger, "2147483648"},
-        {ftLargeint, "1.5"},
+        {ftLargeint, "1x"},
         {ftFloat, "1x"},
         {ftDate, "2020-02-30"},
         {ftGuid, "{57B7525E-9944-428E-A7B5-2C932F2035E7}x"},
@@ -81,6 +81,7 @@ TEST(Field, AnotherFormIsRefusedWithTheRightOne)
         {ftDateTime, "15/12/2026", "A date is written as 2026-12-15."},
         {ftTime, "noon", "A time is written as 09:00."},
         {ftBoolean, "Sí", "Yes is written as 1, no as 0."},
+        {ftLargeint, "12,50", "It takes whole numbers only; one of the type REAL takes others."},
     };
     for (const auto& entry : cases) {
         const TScratchField field(entry.Type);
