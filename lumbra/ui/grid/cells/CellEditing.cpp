@@ -2,6 +2,7 @@
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
@@ -210,7 +211,8 @@ void TCellEditing::Commit()
             if (FEditor && FView.hasFocus())
                 FEditor->GetWidget().setFocus();
         });
-        Write(FEditor->GetText());
+        // A copied line brings its end with it.
+        Write(WithoutTypedEnd(FEditor->GetText(), FCell.data(Qt::EditRole).toString()));
         keepText.dismiss();
     }
     Close();

@@ -193,6 +193,18 @@ TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
     }
 }
 
+TEST(GridClipboard, ALineThatIsPastedIntoAnOpenCellLosesItsEnd)
+{
+    TTestDatabase db("create table t(a text); insert into t values ('x')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText("902-555-7777\r\n");
+    grid.Press(Qt::Key_Return);
+    grid.Press(Qt::Key_V, Qt::ControlModifier);
+    grid.Press(Qt::Key_Down);
+    EXPECT_THAT(db.Shell("select hex(a) from t"), ElementsAre(QString(QByteArray("902-555-7777").toHex().toUpper())));
+}
+
 TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
 {
     TTestDatabase db("create table t(a text, b text); insert into t values ('x', 'y')");
