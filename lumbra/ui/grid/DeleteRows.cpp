@@ -13,25 +13,23 @@ namespace {
 
 using TShowRows = std::function<void(const QList<TShownRow>&)>;
 
-/// From any table that a foreign key ties to the deleted records, directly or not.
+/// What foreign keys do to the other tables when records of one are deleted, also further down.
 constexpr const char* CascadeSQL =
-    R"(with recursive gone(name) as (select %s union
-       select m.name from gone, %s m, pragma_foreign_key_list(m.name, %s) k
-       where m.type = 'table' and k."table" = gone.name collate nocase and k.on_delete = 'CASCADE')
-       select name from gone, pragma_foreign_keys where foreign_keys and name <> %s collate nocase)";
+    R"(with recursive link(child, parent, action) as (
+       select m.name, k."table", k.on_delete from %s m, pragma_foreign_key_list(m.name, %s) k, pragma_foreign_keys
+       where m.type = 'table' and foreign_keys),
+       gone(name) as (select %s union select child from gone join link on parent = name collate nocase
+       where action = 'CASCADE')
+       select name, 'CASCADE' from gone union
+       select child, action from gone join link on parent = name collate nocase where action = 'SET NULL')";
 
-/// The tables from which SQLite deletes as well. None where an old library cannot tell, or a lock is in the way.
-QStringList GetCascade(TDLSQLiteDatabase& database, const TQualifiedName& table)
+/// Table and action. None where an old library cannot tell, or a lock is in the way.
+QList<QStringList> GetCascade(TDLSQLiteDatabase& database, const TQualifiedName& table)
 try {
     const TDLSQLiteDatabase::TNoWaiting noWaiting(database);
-    const QString name = QuotedStr(table.Name);
     const QString objects = QuoteName(table.Schema, "sqlite_master");
     const QString schema = QuotedStr(SchemaOrMain(table.Schema));
-    const TRecordSet found = database.GetRecordSet(Format(CascadeSQL, name, objects, schema, name));
-    QStringList names;
-    for (const QStringList& record : found.GetRecs())
-        names += record;
-    return names;
+    return database.GetRecordSet(Format(CascadeSQL, objects, schema, QuotedStr(table.Name))).GetRecs();
 } catch (const ESQLiteException&) {
     return {};
 }
@@ -139,14 +137,23 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
 
 QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TQualifiedName>& tables)
 {
-    QStringList names;
-    for (const TQualifiedName& table : tables)
-        names += GetCascade(database, table);
-    names.removeDuplicates();
-    for (const TQualifiedName& table : tables)
-        names.removeIf([&](const QString& name) { return SameText(name, table.Name); });
-    return names.isEmpty() ? QString()
-                           : "\n\n" + Localize("What belongs to it in %s will be deleted too.", names.join(", "));
+    QStringList deleted;
+    QStringList cleared;
+    for (const TQualifiedName& table : tables) {
+        for (const QStringList& change : GetCascade(database, table))
+            (change[1] == "CASCADE" ? deleted : cleared).append(change[0]);
+    }
+    QString text;
+    const auto describe = [&](QStringList& names, const char* effect) {
+        names.removeDuplicates();
+        for (const TQualifiedName& table : tables)
+            names.removeIf([&](const QString& name) { return SameText(name, table.Name); });
+        if (!names.isEmpty())
+            text += "\n\n" + Localize(effect, names.join(", "));
+    };
+    describe(deleted, "What belongs to it in %s will be deleted too.");
+    describe(cleared, "What belongs to it in %s will lose the reference.");
+    return text;
 }
 
 bool ConfirmDeletion(bool several)

@@ -808,10 +808,12 @@ TEST(GridDeleting, NamesTheTablesThatLoseRecordsToo)
                      "create table quote(id integer primary key, couple references Couple on delete cascade);"
                      "create table payment(quote references quote on delete cascade);"
                      "create table other(couple references couple);"
+                     "create table bill(quote references quote on delete set null);"
                      "insert into couple values (1); insert into other values (1)");
     const QString question = "Delete record?";
     for (const auto& [name, text] :
-         {std::pair("couple", question + "\n\nWhat belongs to it in quote, payment will be deleted too."),
+         {std::pair("couple", question + "\n\nWhat belongs to it in payment, quote will be deleted too."
+                                         "\n\nWhat belongs to it in bill will lose the reference."),
           {"other", question}}) {
         TOpenTable table(db, name);
         TShownGrid grid(table);
