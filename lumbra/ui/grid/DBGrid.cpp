@@ -214,8 +214,10 @@ void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& 
 
 bool TZentDBGrid::HandleKey(const QKeyEvent& key)
 {
-    // Nothing is taken away, but what is pasted next is what was meant, not what was copied before.
-    if (!key.matches(QKeySequence::Copy) && !key.matches(QKeySequence::Cut))
+    // Otherwise the next paste would bring what was copied before.
+    if (key.matches(QKeySequence::Cut))
+        throw EDatabaseError(Localize("Nothing can be cut here. Copy it with Ctrl+C, and delete it afterwards."));
+    if (!key.matches(QKeySequence::Copy))
         return TZentDBGridDX::HandleKey(key);
     CopySelection();
     return true;

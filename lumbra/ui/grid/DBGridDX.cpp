@@ -441,6 +441,25 @@ void TZentDBGridDX::TextComposed(const QString& text)
     KeyPressed({QEvent::KeyPress, key, Qt::NoModifier, text});
 }
 
+bool TZentDBGridDX::TypeIntoFilter(QChar character)
+{
+    const auto holdsText = [](const TGridColumn& column) {
+        return column.Filtering && column.Field && TextFieldTypes.Contains(column.Field->GetDataType());
+    };
+    // The columns follow the rows, and fast typists are ahead of them.
+    if (FData->Columns.isEmpty())
+        ProcessMessageLoop();
+    const TGridColumn* current = FData->FindColumn(FView->GetCurrentColumn());
+    const auto text = std::ranges::find_if(FData->Columns, holdsText);
+    if (character.isLetter() && current && !holdsText(*current) && text != FData->Columns.end())
+        FView->SetCurrentColumn(text->Index);
+    if (!FFilter->GetVisible() || !FFilter->Enter())
+        return false;
+    QKeyEvent typed(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, character);
+    QApplication::sendEvent(window()->focusWidget(), &typed);
+    return true;
+}
+
 void TZentDBGridDX::TypeText(const QString& text)
 {
     FEditing->TypeText(text);

@@ -173,6 +173,9 @@ public:
     void SetReadOnly(bool value);
     void EnableEditing(bool value) { SetReadOnly(!value); }
     /// The first click on a cell opens its editor, instead of the second.
+    /// Begins the filter of the current column with a character, or for a letter that of a text. False where there is
+    /// none.
+    bool TypeIntoFilter(QChar character);
     bool GetImmediateEditor() const { return FImmediateEditor; }
     void SetImmediateEditor(bool value) { FImmediateEditor = value; }
     bool GetShowCalculator() const { return FShowCalculator; }

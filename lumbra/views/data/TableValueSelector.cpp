@@ -35,6 +35,11 @@ void TfrmTableValueSelector::CreateGrid()
                     "HighlightSuspiciousValues"});
     grid->BeforeSort = {this, [this](QObject*) { FKeyBeforeSort = CurrentKey(); }};
     grid->AfterSort = {this, [this](QObject*) { GoToKey(FKeyBeforeSort); }};
+    // Who knows the name types it, and Enter would then take whatever row is the current one.
+    grid->OnKeyPress = [grid](QObject*, QChar& character) {
+        if (character.isLetterOrNumber() && grid->TypeIntoFilter(character))
+            character = {};
+    };
     grid->OnDblClick = {this, [this](QObject*) { SetModalResult(mrOk); }};
     SetMainControl(*grid);
 }

@@ -372,6 +372,19 @@ TEST_F(DataTab, AForeignKeyIsPickedAsStoredFromTheParentInTheChildsOwnFile)
     EXPECT_THAT(RunShell(other, "select quote(k), quote(e) from c;"), ElementsAre("7|NULL"));
 }
 
+TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
+{
+    Open("create table boat(id integer primary key, name text); insert into boat(name) values ('Karfi'), ('Hulda');"
+         "create table t(boat references boat); insert into t values (null)");
+    const TDialogDriver user({[](QDialog& dialog) {
+        TypeKeys(dialog, "Hulda↵");
+        PressButton(dialog, "OK");
+    }});
+    PressEditButton("boat");
+    Rows().Post();
+    EXPECT_THAT(Stored("select boat from t"), ElementsAre("2"));
+}
+
 TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)
 {
     Open("create view t as with recursive c(n) as (select 1 union all select n + 1 from c) select n from c;"
