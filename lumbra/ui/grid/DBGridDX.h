@@ -172,10 +172,10 @@ public:
     bool GetReadOnly() const;
     void SetReadOnly(bool value);
     void EnableEditing(bool value) { SetReadOnly(!value); }
-    /// The first click on a cell opens its editor, instead of the second.
     /// Begins the filter of the current column with a character, or for a letter that of a text. False where there is
     /// none.
     bool TypeIntoFilter(QChar character);
+    /// The first click on a cell opens its editor, instead of the second.
     bool GetImmediateEditor() const { return FImmediateEditor; }
     void SetImmediateEditor(bool value) { FImmediateEditor = value; }
     bool GetShowCalculator() const { return FShowCalculator; }

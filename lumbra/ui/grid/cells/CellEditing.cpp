@@ -14,6 +14,7 @@
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace {
@@ -49,7 +50,9 @@ bool MayBeginRow(const QKeyEvent& key)
 bool IsNote(const QString& text)
 {
     constexpr int LongestName = 60;
-    return text.size() > LongestName || text.trimmed().contains(u'\n');
+    // Behind a long link, another one would stand unseen, and neither would work.
+    static const QRegularExpression link("^[!-~]+$");
+    return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
 }
 
 void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})

@@ -205,6 +205,18 @@ TEST(GridClipboard, ALineThatIsPastedIntoAnOpenCellLosesItsEnd)
     EXPECT_THAT(db.Shell("select hex(a) from t"), ElementsAre(QString(QByteArray("902-555-7777").toHex().toUpper())));
 }
 
+TEST(GridClipboard, ALinkThatIsPastedReplacesALongOne)
+{
+    const QString link = "https://shop.example/" + QString("part/").repeated(20);
+    TTestDatabase db("create table t(a text); insert into t values ('" + link + "')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText(link + "new");
+    grid.PasteData();
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre(link + "new"));
+}
+
 TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
 {
     TTestDatabase db("create table t(a text, b text); insert into t values ('x', 'y')");
