@@ -201,7 +201,7 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
         if (FSettings && !VarIsNull(value))
-            AssignText(*pair.Dest, value.toString(), SettingsOf(value.toString()));
+            AssignText(*pair.Dest, value.toString(), SettingsOf(ReadableText(*pair.Dest, value.toString())));
         else if (statement && stored && pair.IsSameKind)
             statement->SetActualValue(*pair.Dest, *stored);
         else if (statement && !pair.IsSameKind && (stored || !VarIsNull(value)))

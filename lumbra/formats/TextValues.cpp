@@ -136,20 +136,19 @@ QVariant ValueForText(const QString& text, const QVariant& former)
     return VarIsNull(number) ? text : number;
 }
 
-/// Amounts come from a sheet with the sign of the user's currency.
+/// Amounts come from a sheet with the sign of the user's currency. Those in another one are other numbers.
 static QString WithoutCurrency(const QString& number)
 {
     const QString text = number.trimmed();
     // Most have none, and thousands may be pasted.
     if (text.isEmpty() || (text.back().isDigit() && (text.front().isDigit() || text.front() == u'-')))
         return number;
-    for (const QString& sign : {QLocale().currencySymbol(), QString("€")}) {
-        if (text.startsWith(sign))
-            return text.sliced(sign.size()).trimmed();
-        if (text.endsWith(sign))
-            return text.chopped(sign.size()).trimmed();
-    }
-    return number;
+    const QString sign = QLocale().currencySymbol();
+    const QString amount = text.startsWith(sign) ? text.sliced(sign.size()).trimmed()
+                           : text.endsWith(sign) ? text.chopped(sign.size()).trimmed()
+                                                 : QString();
+    // The sign may be letters, which end other texts too.
+    return !amount.isEmpty() && amount.back().isDigit() ? amount : number;
 }
 
 QString ReadableText(const TField& field, const QString& written)

@@ -232,8 +232,23 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
             EXPECT_EQ(user.Enter(way, text), stored) << text;
         EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
-    EXPECT_EQ(user.Enter(&TUser::Paste, "1.250,75 €"), "1250.75");
     EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
+}
+
+TEST(EnteredValues, MayHaveTheSignOfTheUsersCurrencyOnly)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const std::tuple<const char*, const char*, const char*> amounts[] = {
+        {"de_DE", "1.250,75 €", "1250.75"},  {"de_DE", "-12,50 €", "-12.5"},
+        {"fr_FR", "1 250,75 €", "1250.75"},  {"pl_PL", "1 250,75 zł", "1250.75"},
+        {"pt_BR", "R$ 1.250,75", "1250.75"}, {"en_US", "$1,250.75", "1250.75"},
+        {"pl_PL", "12,50 €", "-"},           {"en_US", "5 €", "-"}};
+    TUser user("real");
+    for (const auto& [locale, text, stored] : amounts) {
+        QLocale::setDefault(QLocale(locale));
+        for (const TUser::TWay way : {&TUser::Paste, &TUser::PasteIntoTheCell, &TUser::SetCells})
+            EXPECT_EQ(user.Enter(way, text), stored) << locale << ": " << text;
+    }
 }
 
 TEST(EnteredValues, MayHaveTheDigitsOfTheUsersLanguage)
