@@ -1,8 +1,6 @@
 #include "lumbra/ui/grid/columns/GridFilter.h"
 
 #include "lumbra/core/dataset/DataSet.h"
-#include "lumbra/core/values/GroupedNumbers.h"
-#include "lumbra/core/values/ISO8601Parser.h"
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "platform/rtl/Guard.h"
@@ -112,7 +110,7 @@ TDLDataSet* TGridFilter::GetDataSet() const
     return qobject_cast<TDLDataSet*>(FData.GetOpenDataSet());
 }
 
-QLineEdit* TGridFilter::CreateEdit(int column)
+QLineEdit* TGridFilter::CreateEdit()
 {
     auto* edit = new QLineEdit(FRow);
     // The grid's own focus is to go to its rows.
@@ -122,7 +120,7 @@ QLineEdit* TGridFilter::CreateEdit(int column)
     edit->setPlaceholderText(Localize("Filter"));
     edit->installEventFilter(this);
     edit->show();
-    ConnectGuarded(edit, &QLineEdit::textEdited, this, [this, column] { TextEdited(column); });
+    ConnectGuarded(edit, &QLineEdit::textEdited, this, [this] { TextEdited(); });
     ConnectGuarded(edit, &QLineEdit::editingFinished, this, [this] { ApplyTyped(); });
     return edit;
 }
@@ -135,7 +133,7 @@ void TGridFilter::UpdateEdits()
         delete FEdits.takeLast();
     }
     while (FEdits.size() < count)
-        FEdits.append(CreateEdit(int(FEdits.size())));
+        FEdits.append(CreateEdit());
     for (int column = 0; column < count; ++column)
         FEdits[column]->setEnabled(FData.Columns[column].Filtering && GetDataSet());
 
@@ -183,15 +181,12 @@ void TGridFilter::ShowFilterText()
         part->setEnabled(hasFilter);
 }
 
-void TGridFilter::TextEdited(int column)
+void TGridFilter::TextEdited()
 {
     FTyped = true;
-    // Half a date is no condition. A whole one must not wait for the click into the rows, which would hit others.
-    const TField* field = FData.Model.GetField(column);
-    const QString text = WithLatinDigitsAndNoMarks(FEdits[column]->text());
-    const bool isCondition =
-        !field || !DateTimeFieldTypes.Contains(field->GetDataType()) || text.isEmpty() || ParsePlainDateTime(text);
-    isCondition ? FTypingPause.start() : FTypingPause.stop();
+    // Also half a date, which may mean a month: left to the click into the rows, the filter would put another record
+    // under it.
+    FTypingPause.start();
 }
 
 void TGridFilter::ApplyTyped()

@@ -35,11 +35,11 @@ protected:
 private:
     TDLDataSet* GetDataSet() const;
     void CreateBar();
-    QLineEdit* CreateEdit(int column);
+    QLineEdit* CreateEdit();
     void PlaceEdits();
     void ShowCriteria();
     void ShowFilterText();
-    void TextEdited(int column);
+    void TextEdited();
     void ApplyTyped();
     void PutInForce(TZentFilterCriteria criteria, QString filter);
     void FilterDataSet(TDLDataSet& dataSet, const QString& filter, bool filtered);

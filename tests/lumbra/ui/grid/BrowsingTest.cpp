@@ -380,6 +380,16 @@ TEST(GridFilter, UpLeadsFromTheFirstRowIntoItAlsoWhenNoRowIsLeft)
     }
 }
 
+TEST(GridFilter, AMonthIsInForceBeforeTheClickIntoTheRows)
+{
+    TTestDatabase db("create table t(d date); insert into t values ('2026-12-01'), ('2026-11-03')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.FilterEdit(0).setFocus();
+    grid.Type("2026-11");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return grid.Cells(0) == QStringList{"2026-11-03"}; }));
+}
+
 TEST(GridFilter, TheRowShowsWhatIsInForce)
 {
     TTestDatabase db(NumberedTable(30));
