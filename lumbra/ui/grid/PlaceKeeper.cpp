@@ -16,9 +16,12 @@ constexpr auto TimeToSee = 1s;
 void TPlaceKeeper::Remember()
 {
     const TGridRange rows = FData.View.GetRowsOnShow();
-    FRows.clear();
+    QList<TBookmark> bookmarks;
     for (int row = rows.First; row <= rows.Last; ++row)
-        FRows.append(FData.Model.GetBookmark(row));
+        bookmarks.append(FData.Model.GetBookmark(row));
+    // Right behind another refresh they have not been read yet, and are still those that it has left there.
+    const bool areRead = std::ranges::any_of(bookmarks, [](const TBookmark& each) { return !each.isEmpty(); });
+    FRows = areRead || rows.First != FTopRow ? bookmarks : FFormerRows;
     FTopRow = rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
@@ -67,12 +70,13 @@ void TPlaceKeeper::Restore()
         return;
     if (FData.GetOpenDataSet())
         FData.View.verticalScrollBar()->setValue(FindTopRow().value_or(FTopRow));
-    FRows.clear();
+    FFormerRows = std::exchange(FRows, {});
+    const int formerTop = std::exchange(FTopRow, FData.View.GetTopRow());
     // The row that has taken the place of one that is gone is not what the user looks at.
     const TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || (!FCurrent.isEmpty() && !dataSet->IsAt(FCurrent)))
         return;
-    if (FShowsCurrent && (FTopRow > 0 || FCurrent.isEmpty()))
+    if (FShowsCurrent && (formerTop > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
     if (FCurrentIsLast && !IsLastRow()) {
         FFormerEnd = FCurrent;

@@ -31,6 +31,8 @@ private:
     TZentGridDBDataController& FData;
     /// Of the rows on show, from the top; none while nothing is remembered.
     QList<TBookmark> FRows;
+    /// The same before the last refresh.
+    QList<TBookmark> FFormerRows;
     int FTopRow = 0;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
