@@ -1,6 +1,7 @@
 #include "lumbra/sqlite/Database.h"
 
 #include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/ForeignKeys.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ZentDataSet.h"
@@ -20,41 +21,6 @@ TRowKey RequireOldRow(TDLDataSet& dataSet, const QList<const TField*>& fields)
     if (row.Columns.isEmpty())
         throw Exception(Localize("Cannot update a read-only dataset"));
     return row;
-}
-
-/// The foreign keys of one column, with the key of the parent where they name none.
-constexpr const char* ForeignKeysSQL =
-    R"(select m.name, k."from", k."table", coalesce(k."to", (select name from pragma_table_info(k."table", %s) where pk))
-       from %s m, pragma_foreign_key_list(m.name, %s) k
-       where m.type = 'table' and (%d or k.on_delete in ('NO ACTION', 'RESTRICT'))
-       group by m.name, k.id having count(*) = 1)";
-
-/// What keeps the row from being written or deleted. Empty where that cannot be said.
-QString NameForeignKey(TDLSQLiteDatabase& database, const TDLDataSet& rows, const QString& tableName)
-try {
-    const bool isDeletion = !rows.IsEditing();
-    const TQualifiedName table = SplitQualifiedName(tableName);
-    const QString schema = QuotedStr(SchemaOrMain(table.Schema));
-    const TRecordSet keys = database.GetRecordSet(
-        Format(ForeignKeysSQL, schema, QuoteName(table.Schema, "sqlite_master"), schema, int(!isDeletion)));
-    for (QStringList key : keys.GetRecs()) {
-        // The columns of the row's own table come first.
-        if (isDeletion)
-            key = key.mid(2) + key.mid(0, 2);
-        const auto holdsKey = [&](const TField* field) { return SameText(FieldOriginName(*field), key[1]); };
-        const auto field = std::ranges::find_if(rows.GetFields(), holdsKey);
-        const bool isOwn = SameText(key[0], table.Name) && field != rows.GetFields().end();
-        const QVariant value = isOwn ? FieldToParam(**field) : QVariant();
-        const QString others =
-            Format("select 1 from %s where %s = ?", QuoteName(table.Schema, key[2]), QuoteName(key[3]));
-        if (!VarIsNull(value) && database.ReadRow(others, {value}) == isDeletion)
-            return isDeletion ? Localize("%s refers to this record.", key[2])
-                              : Localize("%s has no record with %s %s.", key[2], key[3], VarToStr(value));
-    }
-    return {};
-} catch (const ESQLiteException&) {
-    // An old library cannot list them. The refusal itself is told all the same.
-    return {};
 }
 
 /// SQLite names neither the table nor the value.

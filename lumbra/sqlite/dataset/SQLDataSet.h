@@ -252,7 +252,6 @@ private:
     bool RowExists(const TRowKey& key);
     void DropMisplacedRows();
     void NoteRowRemoved(const QVariantList& key, qint64 position);
-    bool IsWholeChange(const TRowChange& change) const;
     void NoteOwnChange(const TRowChange& change);
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;

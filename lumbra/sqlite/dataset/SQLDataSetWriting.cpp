@@ -385,15 +385,10 @@ bool TDLSQLDataSet::RowExists(const TRowKey& key)
         Format("select 1 from %s %s", FDatabase->QuoteTableName(FInternalTableName), key.WhereClause()), key.Values);
 }
 
-/// Nothing has changed but the row that was written.
-bool TDLSQLDataSet::IsWholeChange(const TRowChange& change) const
-{
-    return change.Changes == 1 && change.TotalChanges == 1 && !FMayReplaceRows;
-}
-
 void TDLSQLDataSet::NoteOwnChange(const TRowChange& change)
 {
-    if (!IsWholeChange(change))
+    const bool isAll = change.Changes == 1 && change.TotalChanges == 1 && !FMayReplaceRows;
+    if (!isAll)
         return;
     ++FPostedChanges;
     if (FKeyedRows)

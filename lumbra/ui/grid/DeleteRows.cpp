@@ -2,6 +2,7 @@
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/sqlite/ForeignKeys.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/forms/MessageDlg.h"
@@ -12,27 +13,6 @@
 namespace {
 
 using TShowRows = std::function<void(const QList<TShownRow>&)>;
-
-/// What foreign keys do to the other tables when records of one are deleted, also further down.
-constexpr const char* CascadeSQL =
-    R"(with recursive link(child, parent, action) as (
-       select m.name, k."table", k.on_delete from %s m, pragma_foreign_key_list(m.name, %s) k, pragma_foreign_keys
-       where m.type = 'table' and foreign_keys),
-       gone(name) as (select %s union select child from gone join link on parent = name collate nocase
-       where action = 'CASCADE')
-       select name, 'CASCADE' from gone union
-       select child, action from gone join link on parent = name collate nocase where action = 'SET NULL')";
-
-/// Table and action. None where an old library cannot tell, or a lock is in the way.
-QList<QStringList> GetCascade(TDLSQLiteDatabase& database, const TQualifiedName& table)
-try {
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(database);
-    const QString objects = QuoteName(table.Schema, "sqlite_master");
-    const QString schema = QuotedStr(SchemaOrMain(table.Schema));
-    return database.GetRecordSet(Format(CascadeSQL, objects, schema, QuotedStr(table.Name))).GetRecs();
-} catch (const ESQLiteException&) {
-    return {};
-}
 
 QString DeletionQuestion(bool several)
 {
@@ -134,27 +114,6 @@ void DeleteRows(const QPointer<TDataSet>& dataSet, QList<TShownRow> rows, TConfi
 }
 
 } // namespace
-
-QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TQualifiedName>& tables)
-{
-    QStringList deleted;
-    QStringList cleared;
-    for (const TQualifiedName& table : tables) {
-        for (const QStringList& change : GetCascade(database, table))
-            (change[1] == "CASCADE" ? deleted : cleared).append(change[0]);
-    }
-    QString text;
-    const auto describe = [&](QStringList& names, const char* effect) {
-        names.removeDuplicates();
-        for (const TQualifiedName& table : tables)
-            names.removeIf([&](const QString& name) { return SameText(name, table.Name); });
-        if (!names.isEmpty())
-            text += "\n\n" + Localize(effect, names.join(", "));
-    };
-    describe(deleted, "What belongs to it in %s will be deleted too.");
-    describe(cleared, "What belongs to it in %s will lose the reference.");
-    return text;
-}
 
 bool ConfirmDeletion(bool several)
 {

@@ -1,16 +1,10 @@
 #pragma once
 
-#include "lumbra/core/Identifiers.h"
-
-class TDLSQLiteDatabase;
 class TDataSet;
 class TZentGridDBDataController;
 
 enum class TConfirm { No, Yes };
 
-/// What a question about deleting records of these tables must add: where SQLite deletes too, by their foreign keys.
-/// Empty in most databases.
-QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TQualifiedName>& tables);
 /// Asks the user whether one item of a design, or all selected ones, are to be deleted.
 bool ConfirmDeletion(bool several);
 
