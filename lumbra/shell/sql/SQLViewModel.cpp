@@ -97,7 +97,10 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
     TScriptRun run(*metadata.GetDatabase(), FParamCache,
                    {std::bind_front(&TLumbraSQLViewModel::OpenResult, this), [this] { OnQueryProgress(this); }});
     const QScopedValueRollback running(FRun, &run);
-    const auto showStatus = qScopeGuard([&] { Guard([&] { ShowRunStatus(run); }); });
+    const auto showStatus = qScopeGuard([&] {
+        FChangingScript = run.GetRowsAffected() > 0 ? script : QString();
+        Guard([&] { ShowRunStatus(run); });
+    });
     run.Execute(script);
 }
 

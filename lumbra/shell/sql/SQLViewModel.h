@@ -69,6 +69,8 @@ public:
     void ExecuteSQLCurrentLine() { ExecuteScript(GetCurrentSQLLine()); }
     void ExecuteSQLCurrentStatement() { ExecuteScript(GetCurrentSQLStatement()); }
     QString GetCurrentSQLStatement();
+    /// This script ran last, and has changed rows.
+    bool HasChangedRows(QStringView script) const { return !FChangingScript.isEmpty() && script == FChangingScript; }
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
     Q_INVOKABLE void QueryAborted(QObject* Sender);
@@ -125,6 +127,8 @@ private:
     QHash<QString, QString> FParamCache;
     /// Null between runs.
     TScriptRun* FRun = nullptr;
+    /// The last script to run, if it has changed rows.
+    QString FChangingScript;
 };
 
 /// ShowFileDialog for a script.

@@ -13,7 +13,9 @@
 #include "lumbra/shell/tabs/SchemaViewModel.h"
 #include "lumbra/shell/tools/extensions/ExtensionsViewModel.h"
 #include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
+#include "platform/rtl/Localize.h"
 
 namespace {
 
@@ -39,12 +41,20 @@ std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
     return std::make_unique<TLumbraDataViewModel>(main.Settings(), *main.Settings().GetColumnsCache(), main.Window());
 }
 
+/// F5 among the rows is mostly meant to show them anew, and not to raise all prices a second time.
+bool ConfirmRepetition(QStringView script, TLumbraSQLViewModel& tab, const TLumbraMainViewModel& main)
+{
+    return main.GetCurrentDataSet() != &tab.Rows() || !tab.HasChangedRows(script) ||
+           ConfirmLoss(Localize("This script has changed records already. Run it again?"));
+}
+
 std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)
 {
     auto tab = std::make_unique<TLumbraSQLViewModel>(main.Settings(), main.Settings(), main.Window());
-    tab->OnConfirmRun = {&main, [&main](const QString& script, TDLSQLiteMetadata& database, bool& confirmed) {
-                             confirmed = ConfirmScript(script, *main.GetViewModels(), database);
-                         }};
+    tab->OnConfirmRun = {
+        &main, [&main, &tab = *tab](const QString& script, TDLSQLiteMetadata& database, bool& confirmed) {
+            confirmed = ConfirmRepetition(script, tab, main) && ConfirmScript(script, *main.GetViewModels(), database);
+        }};
     return tab;
 }
 

@@ -279,3 +279,21 @@ TEST_F(SQLTab, F5RightBehindTheTypingRunsIt)
     PressKey(Program.Form(), Qt::Key_F5);
     EXPECT_THAT(Program.Result(), ElementsAre("7"));
 }
+
+TEST_F(SQLTab, F5AmongTheRowsAsksBeforeAChangeIsMadeTwice)
+{
+    const QString script = "update t set a = a + 1; select a from t";
+    Program.RunSQL(script);
+    Program.ScriptView().Grid().GetView().setFocus();
+    {
+        const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+        PressKey(Program.Form(), Qt::Key_F5);
+        EXPECT_THAT(Program.Result(), ElementsAre("2", "3"));
+        PressKey(Program.Form(), Qt::Key_F5);
+        EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
+    }
+    // In the editor it is meant.
+    Program.ScriptView().SynMemo().setFocus();
+    PressKey(Program.Form(), Qt::Key_F5);
+    EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
+}
