@@ -149,15 +149,35 @@ void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs
         target.Insert();
         const TTableInfoRec& table = target.GetTableInfoRecs().first();
         const QString tableName = QuoteQualifiedName(table.DatabaseName, table.TableName);
-        for (qint64 row = 0; row < GetRowCount(); ++row) {
-            if (row > 0)
-                target.GetDatabase()->PerformInsert(target, tableName);
-            BeforeRow();
-            Fill(row, pairs, &target);
+        qint64 row = 0;
+        try {
+            for (; row < GetRowCount(); ++row) {
+                BeforeRow();
+                Fill(row, pairs, &target);
+                if (row < GetRowCount() - 1)
+                    target.GetDatabase()->PerformInsert(target, tableName);
+            }
+            target.Post();
+        } catch (const EAbort&) {
+            throw;
+        } catch (const Exception& failure) {
+            RethrowWithRow(std::min(row, GetRowCount() - 1), failure);
         }
-        target.Post();
     });
     target.Refresh();
+}
+
+/// A long list has to be corrected where it came from, and there the reason alone doesn't say which row it is.
+void TImportedRows::RethrowWithRow(qint64 row, const Exception& failure)
+{
+    const TDLRecData& record = ReadRow(row);
+    QStringList values;
+    for (const TField* field : FDataSet.GetFields()) {
+        if (const QString value = VarToStr(field->ValueIn(record)).simplified(); !value.isEmpty() && values.size() < 2)
+            values.append(value.left(30));
+    }
+    throw Exception(Localize("Row %d (%s): %s", row + 1, values.join(", "), failure.Message()),
+                    std::current_exception());
 }
 
 /// In their order, before the current row. Without transactions, those that got in are taken out one by one.

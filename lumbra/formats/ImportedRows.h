@@ -61,6 +61,7 @@ private:
     /// Without the destination fields that cannot be written.
     TFieldPairs PairFields(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
     void InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs);
+    [[noreturn]] void RethrowWithRow(qint64 row, const Exception& failure);
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     const TDLRecData& ReadRow(qint64 row);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);

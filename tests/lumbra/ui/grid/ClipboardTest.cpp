@@ -403,7 +403,8 @@ TEST(GridClipboard, AFailedPasteLeavesTableGridAndOuterTransactionAsTheyWere)
          "not a valid JSON"},
         {"text/plain", "id,name\n5,a\n6,5\" pipe\n7,b", "Line 2: CSV parser error"},
         {"text/plain", "id,name\n5,a\nsix,b", "'six' is not a valid value"},
-        {"text/plain", "id,name\n5,a\n6,b\n1,c", "UNIQUE constraint failed"}};
+        {"text/plain", "id,name\n5,a\n6,b\n1,c", "Row 3 (1, c): UNIQUE constraint failed"},
+        {"text/plain", "id,name\n5,a\n5,b\n6,c", "Row 2 (5, b): UNIQUE constraint failed"}};
     for (const bool inTransaction : {false, true}) {
         for (const auto& [format, data, message] : cases) {
             TTestDatabase db(
