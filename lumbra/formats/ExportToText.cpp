@@ -20,10 +20,9 @@ void TTextExporter::BeginExport(QIODevice& stream)
 
 void TTextExporter::WriteHeader(QIODevice&)
 {
-    for (const TExportColumn& column : GetColumns()) {
-        if (&column != &GetColumns().front())
-            FText.append(GetSeparator());
-        AppendText(column.Name, true);
+    for (qsizetype column = 0; column < GetColumns().size(); ++column) {
+        BeginValue(size_t(column));
+        AppendText(GetColumns()[column].Name, true);
     }
     FText.append(CrLf);
 }
@@ -31,10 +30,8 @@ void TTextExporter::WriteHeader(QIODevice&)
 void TTextExporter::WriteRecord(QIODevice& stream, TExportRow row, qint64)
 {
     constexpr qsizetype FlushSize = 32'000;
-    const QChar separator = GetSeparator();
     for (size_t column = 0; column < row.size(); ++column) {
-        if (column > 0)
-            FText.append(separator);
+        BeginValue(column);
         AppendValue(row[column], GetColumns()[qsizetype(column)].DataType);
     }
     FText.append(CrLf);
@@ -51,6 +48,12 @@ void TTextExporter::Flush(QIODevice& stream)
 {
     WriteBuffer(stream, Encoding.GetBytes(FText));
     FText.resize(0);
+}
+
+void TTextExporter::BeginValue(size_t column)
+{
+    if (column > 0)
+        FText.append(GetSeparator());
 }
 
 void TTextExporter::AppendValue(const TExportValue& value, TFieldType type)
@@ -133,5 +136,5 @@ void TTSVExporter::AppendText(QStringView text, bool)
 void TTSVExporter::AppendBlob(QByteArrayView)
 {
     FHasBlobs = true;
-    Append(u"[BLOB_DATA]");
+    AppendText(u"[BLOB_DATA]", false);
 }

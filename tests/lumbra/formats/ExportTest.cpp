@@ -1,4 +1,5 @@
 #include "lumbra/formats/ExportToJSON.h"
+#include "lumbra/formats/ExportToSheet.h"
 #include "lumbra/formats/ExportToText.h"
 #include "lumbra/formats/TextParser.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
@@ -13,6 +14,19 @@ QByteArray Exported(TDataSetExporter& exporter, TDataSet& dataSet)
     QByteArray bytes;
     exporter.Export(bytes);
     return bytes;
+}
+
+/// The cell of a value below a postcode; empty where no sheet is written.
+QString SheetCell(const QString& value)
+{
+    TTestDatabase db(Format("create table t(v); insert into t values ('01234'), (%s)", QuotedStr(value)));
+    TOpenTable table(db, "t");
+    const TDataSetRows rows(table, ExportedFields(table),
+                            [&](const TRecordVisitor& visit) { ForEachRecord(table, visit); });
+    const QString head = "ID;PLUMBRA\r\nC;X1;Y1;K\"01234\"\r\nC;X1;Y2", end = "\r\nE\r\n";
+    const QString sheet = QString::fromUtf8(ExportToSheet(rows, false));
+    EXPECT_TRUE(sheet.isEmpty() || (sheet.startsWith(head) && sheet.endsWith(end))) << sheet;
+    return sheet.mid(head.size()).chopped(sheet.isEmpty() ? 0 : end.size());
 }
 
 } // namespace
@@ -81,6 +95,46 @@ TEST(Export, TSVQuotesOnlyWhatASpreadsheetWouldTakeApart)
         EXPECT_EQ(parser.ReadValues(), (QVariantList{QString(text).replace('\r', '\n'), "7"})) << text;
     }
     EXPECT_EQ(stream.data(), expected.toUtf8());
+}
+
+/// The results are those of LibreOffice 7.4 when it reads the values as plain text, but for codes and "12.10".
+TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const QString date = "\r\nP;P%s\r\nF;P0";
+    const std::tuple<QLocale::Language, QString, QString> cases[] = {
+        {QLocale::German, "12345678901234567", ";K\"12345678901234567\""},
+        {QLocale::German, "+49301234567", ";K\"+49301234567\""},
+        {QLocale::French, "031 222 444", ";K\"031 222 444\""},
+        {QLocale::German, "0,5", ";K0.5"},
+        {QLocale::German, "1.234,50", ";K1234.5"},
+        {QLocale::English, "1.234,50", ";K\"1.234,50\""},
+        {QLocale::Polish, "12.10", ";K\"12.10\""},
+        {QLocale::English, "12.10", ";K12.1"},
+        {QLocale::Polish, "2024-02-29", ";K45351" + Format(date, "YYYY-MM-DD")},
+        {QLocale::German, "29.02.2024", ";K45351" + Format(date, "DD.MM.YYYY")},
+        {QLocale::French, "2024-02-29T18:00", ";K45351.75" + Format(date, "YYYY-MM-DD\"T\"HH:MM:SS")},
+        {QLocale::German, "2024-02-29 18:00:00.000", ";K\"2024-02-29 18:00:00.000\""},
+        {QLocale::English, "true", ";K1" + Format(date, "BOOLEAN")},
+        {QLocale::German, "Sonntagsweg 5", ";K\"Sonntagsweg 5\""},
+        {QLocale::German, "0301/1234-5", ";K\"0301/1234-5\""},
+        {QLocale::German, "a;\"Ж\"\r\nb", ";K\"a;;\"Ж\"\x1B :b\""},
+        {QLocale::German, "", ""},
+    };
+    for (const auto& [language, value, cell] : cases) {
+        QLocale::setDefault(language);
+        EXPECT_EQ(SheetCell(value), cell) << value;
+    }
+    // Calc has a number or a date for these, in a form that is its own.
+    const std::pair<QLocale::Language, QString> unclear[] = {
+        {QLocale::German, "5. März 2024"},       {QLocale::German, "5 %"},    {QLocale::English, "1/2"},
+        {QLocale::Polish, "5 XI 2024"},          {QLocale::French, "(12,5)"}, {QLocale::English, "=1+1"},
+        {QLocale::French, "29-02-2024"},         {QLocale::German, "25:00"},  {QLocale::German, "0001-01-01"},
+        {QLocale::German, QString(20'001, u'a')}};
+    for (const auto& [language, value] : unclear) {
+        QLocale::setDefault(language);
+        EXPECT_EQ(SheetCell(value), "") << value.left(20);
+    }
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)

@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 
 #include "lumbra/formats/ExportToJSON.h"
+#include "lumbra/formats/ExportToSheet.h"
 #include "lumbra/formats/ExportToText.h"
 #include "lumbra/formats/RowSnapshot.h"
 #include "lumbra/schema/WaitCursor.h"
@@ -71,6 +72,9 @@ QByteArray ExportRows(TDataSetExporter& exporter, const IRowSource& rows)
     return buffer.data();
 }
 
+/// LibreOffice Calc takes this before plain text, and no other program does. The whole name counts.
+const QString CalcFormat = R"(application/x-openoffice-sylk;windows_formatname="Sylk")";
+
 /// The clipboard's content after a copy. The clipboard owns it.
 class TRowsMimeData : public QMimeData {
 public:
@@ -78,6 +82,8 @@ public:
     {
         if (!privateFormat.isEmpty())
             setData(privateFormat, QByteArray(1, '\0'));
+        if (const QByteArray cells = ExportToSheet(FRows, !IsLoneValue(FRows)); !cells.isEmpty())
+            setData(CalcFormat, cells);
     }
 
     QStringList formats() const override

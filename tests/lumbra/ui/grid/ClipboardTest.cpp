@@ -140,6 +140,27 @@ TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
     EXPECT_EQ(table.GetRecordCount(), 3);
 }
 
+TEST(GridClipboard, CalcIsOfferedCellsOnlyForValuesThatItWouldSpoil)
+{
+    const QString calc = R"(application/x-openoffice-sylk;windows_formatname="Sylk")";
+    TTestDatabase db("create table t(n int, s text); insert into t values (1, 'a'), (2, '007')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.SelectRows({0});
+    grid.CopySelection();
+    EXPECT_FALSE(ClipboardHasFormat(calc));
+    grid.SelectRows({1});
+    grid.CopySelection();
+    EXPECT_EQ(GetClipboardBytes(calc), "ID;PLUMBRA\r\nC;X1;Y1;K\"n\"\r\nC;X2;K\"s\"\r\n"
+                                       "C;X1;Y2;K2\r\nC;X2;K\"007\"\r\nE\r\n");
+    EXPECT_EQ(ClipboardText(), "n\ts\r\n2\t007\r\n");
+
+    grid.Click(1, 1);
+    grid.SetCellSelect(true);
+    grid.CopySelection();
+    EXPECT_EQ(GetClipboardBytes(calc), "ID;PLUMBRA\r\nC;X1;Y1;K\"007\"\r\nE\r\n");
+}
+
 TEST(GridClipboard, StoppingTheReadOfASelectionLeavesClipboardAndTableAsTheyWere)
 {
     TTestDatabase db(NumberedTable(20'000));
