@@ -162,7 +162,7 @@ void TGridFilter::ShowCriteria()
     for (int column = 0; column < FEdits.size(); ++column) {
         const TField* field = FData.Model.GetField(column);
         const QString text = field ? FCriteria.Texts.value(field->GetFieldName()) : QString();
-        if (FEdits[column]->text() != text)
+        if (TextOf(*FEdits[column]) != text)
             FEdits[column]->setText(text);
     }
     ShowFilterText();
@@ -179,6 +179,20 @@ void TGridFilter::ShowFilterText()
     FActiveBox->setChecked(hasFilter && FCriteria.Active);
     for (QWidget* part : FBar->findChildren<QWidget*>())
         part->setEnabled(hasFilter);
+}
+
+/// With the word that is being composed: sent only by the click into the rows, it would put another record under it.
+QString TGridFilter::TextOf(const QLineEdit& edit) const
+{
+    return edit.hasFocus() ? edit.text().insert(edit.cursorPosition(), FComposedWord) : edit.text();
+}
+
+void TGridFilter::Compose(const QInputMethodEvent& event)
+{
+    if (event.preeditString() == FComposedWord)
+        return;
+    FComposedWord = event.preeditString();
+    TextEdited();
 }
 
 void TGridFilter::TextEdited()
@@ -198,9 +212,13 @@ void TGridFilter::ApplyTyped()
         return FTypingPause.start();
     TZentFilterCriteria criteria;
     for (int column = 0; column < FEdits.size(); ++column)
-        if (const TField* field = FData.Model.GetField(column); field && !FEdits[column]->text().isEmpty())
-            criteria.Texts.insert(field->GetFieldName(), FEdits[column]->text());
-    Apply(criteria);
+        if (const TField* field = FData.Model.GetField(column); field && !TextOf(*FEdits[column]).isEmpty())
+            criteria.Texts.insert(field->GetFieldName(), TextOf(*FEdits[column]));
+    // A composed word that is sent at last changes nothing, and must not scroll the rows under the mouse.
+    if (criteria == FCriteria && !criteria.Texts.isEmpty())
+        FTyped = false;
+    else
+        Apply(criteria);
 }
 
 void TGridFilter::Apply(const TZentFilterCriteria& criteria)
@@ -251,6 +269,8 @@ bool TGridFilter::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::FocusIn)
         Guard([&] { FData.View.SetCurrentColumn(int(FEdits.indexOf(watched))); });
+    if (event->type() == QEvent::InputMethod)
+        Guard([&] { Compose(*static_cast<QInputMethodEvent*>(event)); });
     if (event->type() == QEvent::ShortcutOverride && PastesRows(*static_cast<QKeyEvent*>(event))) {
         FData.View.setFocus();
         event->ignore();

@@ -39,7 +39,9 @@ private:
     void PlaceEdits();
     void ShowCriteria();
     void ShowFilterText();
+    QString TextOf(const QLineEdit& edit) const;
     void TextEdited();
+    void Compose(const QInputMethodEvent& event);
     void ApplyTyped();
     void PutInForce(TZentFilterCriteria criteria, QString filter);
     void FilterDataSet(TDLDataSet& dataSet, const QString& filter, bool filtered);
@@ -57,6 +59,8 @@ private:
     /// What is in force, and its text.
     TZentFilterCriteria FCriteria;
     QString FFilterText;
+    /// What an input method shows in the edit that has the focus, and has not sent yet.
+    QString FComposedWord;
     /// The edits hold texts that are not in force yet.
     bool FTyped = false;
     bool FFiltering = false;

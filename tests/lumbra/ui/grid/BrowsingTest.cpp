@@ -390,6 +390,24 @@ TEST(GridFilter, AMonthIsInForceBeforeTheClickIntoTheRows)
     EXPECT_TRUE(QTest::qWaitFor([&] { return grid.Cells(0) == QStringList{"2026-11-03"}; }));
 }
 
+TEST(GridFilter, AWordThatIsStillBeingComposedIsInForceBeforeTheClickToo)
+{
+    TTestDatabase db(NumberedTable(30));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.FilterEdit(1).setFocus();
+    grid.Type("row ");
+    QInputMethodEvent composing("12", {});
+    QCoreApplication::sendEvent(&grid.FilterEdit(1), &composing);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return grid.Cells(0) == QStringList{"12"}; }));
+    QInputMethodEvent sent;
+    sent.setCommitString("12");
+    QCoreApplication::sendEvent(&grid.FilterEdit(1), &sent);
+    grid.setFocus();
+    EXPECT_EQ(grid.FilterEdit(1).text(), "row 12");
+    EXPECT_EQ(grid.Cells(0), QStringList{"12"});
+}
+
 TEST(GridFilter, TheRowShowsWhatIsInForce)
 {
     TTestDatabase db(NumberedTable(30));
