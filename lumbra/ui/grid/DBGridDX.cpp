@@ -169,6 +169,9 @@ void TZentDBGridDX::DataSetChanged()
 {
     if (!FData->GetOpenDataSet())
         FData->Columns.clear();
+    // The next click of a mouse that rests on a column must not hit its neighbour, because another program has written.
+    const TDataSet* dataSet = FData->GetDataSet();
+    FMayWiden |= !dataSet || !dataSet->IsRefreshedUnasked() || !FView->underMouse();
     if (!std::exchange(FAdjustQueued, true))
         MainThread::Post([this] { AdjustColumns(); }, this);
 }
@@ -191,7 +194,7 @@ void TZentDBGridDX::AdjustColumns()
     InitColumns(columns);
     FData->Columns = std::move(columns);
     FView->GetHeader().SetTitles(titles);
-    FSizer->MeasureColumns();
+    FSizer->MeasureColumns(std::exchange(FMayWiden, false));
     FSorting->UpdateMarks();
     FFilter->UpdateEdits();
     FView->Invalidate();

@@ -248,6 +248,7 @@ private:
     QPointer<TField> FSelectedField;
     bool FHadSelectedField = false;
     bool FAdjustQueued = false;
+    bool FMayWiden = false;
     bool FShowHyperlinks = false;
     bool FShowCalculator = false;
     bool FImmediateEditor = true;

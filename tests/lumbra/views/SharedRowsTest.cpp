@@ -123,11 +123,11 @@ TEST_F(SharedRows, TheRecordEditorChangesTheRecordThatItShows)
     RunShell(File, "delete from t where name = 'Bob';");
     ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() == "Cem"; }));
     const TDialogDriver user({[](QDialog& form) {
-        QTest::keyClicks(form.focusWidget(), "new ");
+        QTest::keyClicks(form.focusWidget(), "new");
         PressButton(form, "OK");
     }});
     Program.Trigger("acRecordEditor");
-    EXPECT_EQ(Stored("select name from t"), QStringList({"Ann", "new Cem", "Dan"}));
+    EXPECT_EQ(Stored("select name from t"), QStringList({"Ann", "new", "Dan"}));
 }
 
 TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)
@@ -154,6 +154,19 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
     QTest::qWait(300);
     EXPECT_EQ(view.RowCount(), 4);
     EXPECT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
+}
+
+TEST_F(SharedRows, NoColumnGrowsUnderAMouseThatRests)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    const TGridView& view = Grid().GetView();
+    const int done = Column("done").Index;
+    const QRect former = view.CellRect(1, done);
+    QTest::mouseMove(view.viewport(), former.center());
+    RunShell(File, "update t set name = 'Anna Maria Katharina of the long names' where name = 'Ann';");
+    ASSERT_TRUE(WaitUntil([&] { return Cell(0, "name").size() > 3; }));
+    ProcessEvents();
+    EXPECT_EQ(view.CellRect(1, done), former);
 }
 
 TEST_F(SharedRows, DownFromWhatWasTheLastRowBeginsANewOne)

@@ -89,12 +89,13 @@ int TColumnSizer::TextWidth(const QString& text) const
     return FData.View.fontMetrics().horizontalAdvance(start.section(u'\n', 0, 0));
 }
 
-void TColumnSizer::MeasureColumns()
+void TColumnSizer::MeasureColumns(bool mayWiden)
 {
     // A closed dataset says nothing about its fields: it may be the same query about to run again.
     if (FData.Columns.isEmpty())
         return;
     if (const QString signature = GetFieldsSignature(); signature != FFieldsSignature) {
+        mayWiden = true;
         FFieldsSignature = signature;
         FWidths.Clear();
         FData.View.SetCurrentColumn(0);
@@ -102,7 +103,7 @@ void TColumnSizer::MeasureColumns()
             FData.GoToTypedColumn(0);
         FData.View.ShowCurrentRow();
     }
-    if (!FAutoWidth) {
+    if (!FAutoWidth && mayWiden) {
         MeasureTitles();
         MeasureRows();
     }

@@ -38,7 +38,8 @@ public:
     void SetAutoWidth(bool value);
 
     /// After a rebuild. It does not move the dataset.
-    void MeasureColumns();
+    /// New columns are measured in any case.
+    void MeasureColumns(bool mayWiden = true);
     /// Widens the column soon, so it may be called while painting.
     void FitText(int column, const QString& text);
 
