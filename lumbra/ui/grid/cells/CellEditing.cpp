@@ -14,7 +14,6 @@
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace {
@@ -44,15 +43,6 @@ bool AsksForDropDown(const QKeyEvent& key)
 bool MayBeginRow(const QKeyEvent& key)
 {
     return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
-}
-
-/// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
-bool IsNote(const QString& text)
-{
-    constexpr int LongestName = 60;
-    // Behind a long link, another one would stand unseen, and neither would work.
-    static const QRegularExpression link("^[!-~]+$");
-    return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
 }
 
 void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
@@ -148,6 +138,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
     const TColumnProperties* properties = GetEditableProperties();
     if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
         return false;
+    FIsTypedOver = IsTypingOver(event);
     FWord.Begin(*FEditor);
     return true;
 }
@@ -256,8 +247,6 @@ void TCellEditing::RecordChanged()
         FNewRow = {};
     if (row != FRowAbove)
         FRowAbove = -1;
-    if (IsInEmptyRow())
-        FEnterEndsRow = false;
     CurrentCellChanged();
     const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
     if (!FBeginningEdit && !(FModified && stillEditing))
@@ -358,30 +347,26 @@ int TCellEditing::GetFirstColumn() const
     return HasComeByTab() ? FReached.FirstColumn : FView.GetCurrentColumn();
 }
 
-bool TCellEditing::GoOnByTab(int step)
-{
-    Commit();
-    FEnterEndsRow |= !IsInEmptyRow();
-    return GoToNextCell(step);
-}
-
 /// Down in a spreadsheet, and to the right in a form. Whoever is used to the one replaces a neighbour's value with each
-/// of his own where it does the other. A new row has nothing to lose, and is typed to the right.
+/// of his own where it does the other, and types a list of names into one record.
 bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
 {
     const int step = key.modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1;
+    const bool goesDownColumn = FPassedCell.isValid();
     Commit();
     // The items of other lists are entered cell by cell, and each cell is stored at once.
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
     const bool isNew = rows && rows->GetRecordIndex() == FNewRow.Index;
     const bool isLastColumn = FView.GetCurrentColumn() == FView.ColumnCount() - 1;
-    bool goesDown = rows && !(isNew && (isLastColumn || !FEnterEndsRow));
+    bool goesDown = rows && (goesDownColumn || !(isNew && isLastColumn));
     if (goesDown)
         OnEnter(goesDown);
     if (!goesDown)
         return GoToNextCell(step);
     FView.SetSelection({});
-    const int newRowColumn = HasComeByTab() ? GetFirstColumn() : FData.GetNewRowColumn();
+    const int newRowColumn = goesDownColumn   ? FView.GetCurrentColumn()
+                             : HasComeByTab() ? GetFirstColumn()
+                                              : FData.GetNewRowColumn();
     const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn);
     FPassedCell = FView.GetCurrentCell();
     return moved;
@@ -443,8 +428,6 @@ bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
         return false;
-    // Whoever corrects what is refused here goes on with the next row.
-    FEnterEndsRow = true;
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     if (wasAppended)
@@ -534,11 +517,13 @@ bool TCellEditing::BeginTyping(QEvent& input)
     return true;
 }
 
-/// Spreadsheets go on to the next cell there, and the next value would be added to this one.
-bool TCellEditing::IsBehindTypedText() const
+/// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. Hebrew and
+/// Arabic texts end on their left.
+bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
 {
     const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
-    return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size();
+    return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size() &&
+           key.keyCombination() == QKeyCombination(line->text().isRightToLeft() ? Qt::Key_Left : Qt::Key_Right);
 }
 
 /// Another value begins, as the former one is still selected or there was none.
@@ -570,8 +555,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_F2: return OpenBehindText();
     case Qt::Key_Escape: return CancelRow();
-    case Qt::Key_Tab: return !HasControl(key) && GoOnByTab(1);
-    case Qt::Key_Backtab: return !HasControl(key) && GoOnByTab(-1);
+    case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
+    case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
     case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
     case Qt::Key_Space: BeginClickedRow(); return Toggle() || TypeInto(key);
     case Qt::Key_Down: {
@@ -648,8 +633,8 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     case Qt::Key_Escape: Close(); break;
     case Qt::Key_Return:
     case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
-    case Qt::Key_Tab: GoOnByTab(1); break;
-    case Qt::Key_Backtab: GoOnByTab(-1); break;
+    case Qt::Key_Tab: GoToNextCell(1); break;
+    case Qt::Key_Backtab: GoToNextCell(-1); break;
     case Qt::Key_Home:
     case Qt::Key_End:
         // The line edit doesn't know them with Ctrl, and the rows would take them.
@@ -657,8 +642,9 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
             return false;
         SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
         break;
+    case Qt::Key_Left:
     case Qt::Key_Right:
-        if (key.modifiers() != Qt::NoModifier || !IsBehindTypedText())
+        if (!LeavesTypedText(key))
             return false;
         Commit();
         FView.HandleMoveKey(key);

@@ -66,7 +66,6 @@ private:
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
     int GetFirstColumn() const;
-    bool GoOnByTab(int step);
     bool GoOnByEnter(const QKeyEvent& key);
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
@@ -78,7 +77,7 @@ private:
     void CheckCanModify() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
-    bool IsBehindTypedText() const;
+    bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);
     bool LeavesKeyToWindow(const QKeyEvent& key);
@@ -114,6 +113,4 @@ private:
     } FNewRow;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
-    /// The new row was typed with Tab, or has been refused as a whole.
-    bool FEnterEndsRow = false;
 };

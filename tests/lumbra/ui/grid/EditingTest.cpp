@@ -264,6 +264,7 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
         TTestDatabase db("create table t(name text, price int); insert into t values ('nail', 1), ('bolt', 2)");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
+        grid.OnEnter = [](bool& goesDown) { goesDown = false; };
         grid.Click(1, 0);
         TypeKeys(grid, keys);
         EXPECT_EQ(db.Shell("select * from t"), rows);
@@ -275,7 +276,8 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
 TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
 {
     const std::tuple<const char*, int, const char*, QStringList> cases[] = {
-        {"down a column", 1, "4↵5↵6↵tack↵7↵", {"nail|4|", "bolt|5|", "hook|6|", "tack|7|"}},
+        {"down a column and past its end", 1, "4↵5↵6↵7↵8↵", {"nail|4|", "bolt|5|", "hook|6|", "|7|", "|8|"}},
+        {"down a list of new names", 0, "↓↓↓nut↵ring↵", {"nail|1|", "bolt|2|", "hook|3|", "nut||", "ring||"}},
         {"to the right by the arrow behind a typed value", 0, "nut→4↵", {"nut|4|", "bolt|2|", "hook|3|"}},
         {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
         {"in the column to which the arrows have led back", 0, "⇥←→4↵5↵", {"nail|4|", "bolt|5|", "hook|3|"}},
@@ -286,7 +288,7 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
          {"nail|1|", "bolt|2|", "hook|3|", "nut|4|", "ring|5|"}},
         {"behind a record that was refused as a whole",
          0,
-         "↓↓↓nail↵4↵new↵←←nut↵ring↵5↵",
+         "↓↓↓nail⇥4⇥new↵←←nut↵ring⇥5↵",
          {"nail|1|", "bolt|2|", "hook|3|", "nut|4|new", "ring|5|"}},
     };
     for (const auto& [where, column, keys, rows] : cases) {
@@ -401,7 +403,7 @@ TEST(GridEditing, EscOnceTooOftenAsksBeforeItDropsTheRow)
             const TDialogDriver user({Pressing(answer)});
             TypeKeys(grid, "↓nug⇥3⎋⎋");
         }
-        TypeKeys(grid, answer == QByteArray("No") ? "3↵tack↵5↵" : "tack↵5↵");
+        TypeKeys(grid, answer == QByteArray("No") ? "3↵tack⇥5↵" : "tack⇥5↵");
         EXPECT_EQ(db.Shell("select * from t"), rows);
     }
 }
@@ -564,6 +566,19 @@ TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
             grid.Press(Qt::Key_Tab);
         }
         EXPECT_EQ(db.Shell("select rowid, * from t"), rows);
+    }
+}
+
+TEST(GridEditing, AnArrowLeavesWhatWasTypedOnlyBehindItsEnd)
+{
+    for (const auto& [typed, row] : {std::pair("ab", "ab|c"), std::pair("אב", "אcב|old")}) {
+        TTestDatabase db("create table t(a text, b text); insert into t values ('old', 'old')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        Compose({}, typed);
+        Compose(typed);
+        TypeKeys(grid, "→c↓");
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre(row));
     }
 }
 
