@@ -1,8 +1,10 @@
 #include "lumbra/shell/commands/SearchCommands.h"
 
+#include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/commands/CommandState.h"
 #include "lumbra/shell/commands/FindDialog.h"
+#include "lumbra/shell/tabs/Tabs.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynEdit.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
@@ -25,7 +27,8 @@ Control* TSearchCommands::Focused() const
 TSearchCommands::TSearchCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
 {
     const auto canFind = [this](const TCommandState& state) {
-        return Focused<TSynMemo>() || Focused<TZentRichEdit>() || CanSearchRows(state);
+        return Focused<TSynMemo>() || Focused<TZentRichEdit>() || CanSearchRows(state) ||
+               (state.NoDesign && IsBesideRows());
     };
     const auto canFindPrev = [this](const TCommandState& state) { return CanSearchAgain(state); };
     const auto canFindNext = [this](const TCommandState& state) {
@@ -49,6 +52,12 @@ TDataSet* TSearchCommands::CurrentRows() const
     return rows && rows->GetActive() && !rows->IsEmpty() ? rows : nullptr;
 }
 
+/// A click on a table or on the Data tab shows its rows, but leaves the focus outside.
+bool TSearchCommands::IsBesideRows() const
+{
+    return !FMain.GetCurrentDataSet() && qobject_cast<TLumbraDataViewModel*>(FMain.Tabs().TabOnShow());
+}
+
 bool TSearchCommands::CanSearchAgain(const TCommandState& state) const
 {
     if (Focused<TSynMemo>())
@@ -58,6 +67,9 @@ bool TSearchCommands::CanSearchAgain(const TCommandState& state) const
 
 void TSearchCommands::Find()
 {
+    // What is typed after the search is meant for the record that it has found.
+    if (!Focused<TSynMemo>() && !Focused<TZentRichEdit>() && IsBesideRows())
+        FMain.Tabs().Show(*FMain.Tabs().TabOnShow());
     if (auto* editor = Focused<TSynMemo>()) {
         FTextSearch.ShowSearchReplaceDialog(*editor, TSearchPurpose::Find);
     } else if (TDataSet* rows = CurrentRows()) {

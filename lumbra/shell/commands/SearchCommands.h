@@ -18,6 +18,7 @@ private:
     Control* Focused() const;
     /// Null unless it has records.
     TDataSet* CurrentRows() const;
+    bool IsBesideRows() const;
     bool CanSearchAgain(const TCommandState& state) const;
 
     void Find();

@@ -4,6 +4,7 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/cells/CellEditors.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
@@ -36,12 +37,34 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
 
 namespace {
 
+/// Tab means its text, as in the line edits beside it.
+class TFieldMemo : public TZentRichEdit {
+public:
+    using TZentRichEdit::TZentRichEdit;
+
+protected:
+    void focusInEvent(QFocusEvent* event) override
+    {
+        TZentRichEdit::focusInEvent(event);
+        if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+            IsNote(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
+    }
+
+    void focusOutEvent(QFocusEvent* event) override
+    {
+        TZentRichEdit::focusOutEvent(event);
+        // Selects nothing, and shows a long text from its start again.
+        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+            moveCursor(QTextCursor::Start);
+    }
+};
+
 /// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
 /// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
 /// all.
-class TLineMemo : public TZentRichEdit {
+class TLineMemo : public TFieldMemo {
 public:
-    using TZentRichEdit::TZentRichEdit;
+    using TFieldMemo::TFieldMemo;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
@@ -58,21 +81,6 @@ protected:
         QMimeData text;
         text.setText(source->text().remove(lastBreak));
         TZentRichEdit::insertFromMimeData(HasOneLine() ? &text : source);
-    }
-
-    void focusInEvent(QFocusEvent* event) override
-    {
-        TZentRichEdit::focusInEvent(event);
-        if (HasOneLine() && (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason))
-            selectAll();
-    }
-
-    void focusOutEvent(QFocusEvent* event) override
-    {
-        TZentRichEdit::focusOutEvent(event);
-        // Selects nothing, and shows a long text from its start again.
-        if (HasOneLine() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-            moveCursor(QTextCursor::Start);
     }
 
 private:
@@ -199,7 +207,7 @@ QString TZentDBTextEdit::GetText() const
 }
 
 TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
-    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TZentRichEdit(this))
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
 {
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);

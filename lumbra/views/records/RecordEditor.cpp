@@ -166,7 +166,7 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
     const auto first =
         std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
-        (first == editors.end() ? editors.front() : *first)->setFocus();
+        (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.

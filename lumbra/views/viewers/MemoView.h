@@ -17,6 +17,7 @@ public:
     void LoadFromFile(const QString& fileName) override;
 
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     bool IsModified() const override;
     QVariant GetValue() const override;
 
@@ -24,6 +25,7 @@ private:
     explicit TfrmMemoView(TField& field);
 
     void CreateMemo();
+    void GoOnWithNewLine();
     void CreateButtons();
     void CreateStatusPanels();
     void Save();
@@ -33,6 +35,8 @@ private:
 
     QString FSourceText;
     TZentRichEdit* FDataMemo = nullptr;
+    /// Held with Enter, these begin another line, as they did in the cell.
+    Qt::KeyboardModifiers FLineModifiers;
     TZentLabel* FStatusPanelCursor = nullptr;
     TZentLabel* FStatusPanelSize = nullptr;
     QTimer FTypingPause;

@@ -109,6 +109,19 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
     }
 }
 
+TEST_F(DataTab, CtrlFSearchesTheRowsBesideTheTreeAndGoesThere)
+{
+    Open("create table t(a text, b text); insert into t values ('Ann', 'x'), ('Ben', 'y')");
+    Program.Trigger("acViewTreePanel");
+    const TDialogDriver user({[](QDialog& search) {
+        QTest::keyClicks(search.focusWidget(), "Ben");
+        PressButton(search, "OK");
+    }});
+    PressKey(Program.Form(), Qt::Key_F, Qt::ControlModifier);
+    TypeKeys(Program.Form(), "Bea⇥z↓");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|x", "Bea|z"));
+}
+
 TEST_F(DataTab, CtrlEnterGoesOnInAnotherLineOfTheCell)
 {
     Open("create table t(a text); insert into t values ('old')");
@@ -116,18 +129,25 @@ TEST_F(DataTab, CtrlEnterGoesOnInAnotherLineOfTheCell)
     TypeKeys(Program.Form(), "one");
     const TDialogDriver user({[](QDialog& editor) {
         QTest::keyClicks(editor.focusWidget(), "two");
+        PressKey(editor, Qt::Key_Return, Qt::ControlModifier);
+        QTest::keyClicks(editor.focusWidget(), "three");
         PressButton(editor, "OK");
     }});
     PressKey(Program.Form(), Qt::Key_Return, Qt::ControlModifier);
     Rows().CheckBrowseMode();
-    EXPECT_THAT(Stored("select replace(a, char(10), '/') from t"), ElementsAre("one/two"));
+    EXPECT_THAT(Stored("select replace(a, char(10), '/') from t"), ElementsAre("one/two/three"));
 }
 
 TEST_F(DataTab, AsksOnceWhereEnterGoes)
 {
-    for (const auto& [answer, rows] : {std::pair("Yes", QStringList{"7|1", "8|2"}), {"No", {"7|8", "2|2"}}}) {
+    const QString stored = "insert into t values (1, 1), (2, 2)";
+    const std::tuple<const char*, QString, QStringList> cases[] = {{"Yes", stored, {"7|1", "8|2"}},
+                                                                   {"No", stored, {"7|8", "2|2"}},
+                                                                   {"Yes", "", {"7|", "8|"}},
+                                                                   {"No", "", {"7|8"}}};
+    for (const auto& [answer, before, rows] : cases) {
         Program.Settings().SetEnterKey(ekAsk);
-        Open("create table t(a int, b int); insert into t values (1, 1), (2, 2)");
+        Open("create table t(a int, b int);" + before);
         Grid().GetView().SetCurrentColumn(Column("a").Index);
         {
             const TDialogDriver user({Pressing(answer)});

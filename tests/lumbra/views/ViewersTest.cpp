@@ -471,7 +471,22 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, note, hex(both), hex(pasted) from t"),
-                ElementsAre(Format("new|kept|%s|%s", Hex("x\none\ntwo"), Hex("a cell"))));
+                ElementsAre(Format("new|kept|%s|%s", Hex("one\ntwox"), Hex("a cell"))));
+}
+
+TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
+{
+    Open("create table t(id integer primary key, name text, phone text, note text);"
+         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Lang⇥5243 1191⇥ three");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/') from t"),
+                ElementsAre("Lang|5243 1191|one/two three"));
 }
 
 TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
@@ -559,7 +574,7 @@ TEST_F(Viewers, EscAndTheCloseBoxAskBeforeTypedTextIsDropped)
     };
     const TCase cases[] = {{TfrmMemoView::EditText, "Backspace"},
                            {TfrmBlobView::EditBlob, "Home 6"},
-                           {editRecord, "Backspace"},
+                           {editRecord, "Ctrl+Z"},
                            {editNewRecord, "Backspace"}};
     Open("create table t(a text); insert into t values ('old')");
     for (const TCase& each : cases) {
