@@ -8,7 +8,6 @@
 #include <QBuffer>
 #include <QLocale>
 #include <QRegularExpression>
-#include <QSet>
 
 #include <cmath>
 
@@ -45,37 +44,12 @@ bool IsCode(const TExportValue& value)
     return value.Kind == TExportValue::TKind::Text && IsCode(value.AsText());
 }
 
-QSet<QString> KnownWords(const QLocale& locale)
-{
-    constexpr qsizetype ShortestPart = 3;
-    QStringList names = {"am", "pm", "年", "月", "日", "년", "월", "일"};
-    names << locale.amText() << locale.pmText() << locale.currencySymbol();
-    for (const auto form : {QLocale::LongFormat, QLocale::ShortFormat}) {
-        for (int month = 1; month <= 12; ++month)
-            names << locale.monthName(month, form) << locale.standaloneMonthName(month, form);
-        for (int day = 1; day <= 7; ++day)
-            names << locale.dayName(day, form);
-    }
-    if (const auto language = locale.language();
-        language == QLocale::Polish || language == QLocale::Czech || language == QLocale::Slovak)
-        names << QStringList{"I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX", "X", "XI", "XII"};
-    QSet<QString> words;
-    for (const QString& name : names) {
-        const QString word = name.toLower().remove(u'.');
-        words.insert(word);
-        // Calc has abbreviations of its own.
-        for (qsizetype size = ShortestPart; size < word.size(); ++size)
-            words.insert(word.first(size));
-    }
-    return words;
-}
-
 class TSheetExporter : public TTSVExporter {
 public:
     explicit TSheetExporter(bool withNames) : FWithNames(withNames) {}
 
-    /// After an export: whether the meaning of a cell could not be told.
-    bool IsUnclear() const { return FIsUnclear; }
+    /// After an export: whether Calc would cut off a text, or take no number at all.
+    bool IsLossy() const { return FIsLossy; }
 
 protected:
     void BeginExport(QIODevice& stream) override;
@@ -87,20 +61,16 @@ protected:
 private:
     void AppendNumber(double number, const QString& format = {});
     bool AppendMoment(const QString& text);
-    bool MayMeanMore(const QString& text) const;
-    bool HasOnlyKnownWords(QStringView text) const;
 
     bool FWithNames;
     TFormatSettings FSettings;
     bool FIsEnglish = false;
     /// The user's, with four digits for the year.
     QString FDateFormat;
-    /// What Calc knows beside digits: months, days, halves of the day and the user's currency, in small letters.
-    QSet<QString> FKnownWords;
     /// Those of the numbers so far. A cell names its format by the position here.
     QStringList FFormats;
     qint64 FRow = 0;
-    bool FIsUnclear = false;
+    bool FIsLossy = false;
 };
 
 void TSheetExporter::BeginExport(QIODevice& stream)
@@ -110,7 +80,6 @@ void TSheetExporter::BeginExport(QIODevice& stream)
     FSettings = TFormatSettings::OfUser();
     FIsEnglish = locale.language() == QLocale::English;
     FDateFormat = locale.dateFormat(QLocale::ShortFormat).replace(year, "yyyy").toUpper();
-    FKnownWords = KnownWords(locale);
     TTSVExporter::BeginExport(stream);
     Append(u"ID;PLUMBRA\r\n");
 }
@@ -135,11 +104,9 @@ void TSheetExporter::BeginValue(size_t column)
 void TSheetExporter::AppendText(QStringView text, bool)
 {
     // An empty cell leaves what Calc has there.
-    if (text.isEmpty() || FIsUnclear)
+    if (text.isEmpty() || FIsLossy)
         return;
-    const bool hasDigits = std::ranges::any_of(text, IsDigit);
-    const bool isCode = hasDigits && IsCode(text);
-    if (hasDigits && !isCode && !text.front().isLetter()) {
+    if (!text.front().isLetter() && std::ranges::any_of(text, IsDigit) && !IsCode(text)) {
         if (const auto number = TryStrToFloatGrouped(text, FSettings))
             return AppendNumber(*number, text.contains(u'E', Qt::CaseInsensitive) ? "0.00E+00" : QString());
         if (AppendMoment(text.toString()))
@@ -147,8 +114,7 @@ void TSheetExporter::AppendText(QStringView text, bool)
     }
     if (const bool isTrue = SameText(text, u"true"); FIsEnglish && (isTrue || SameText(text, u"false")))
         return AppendNumber(isTrue, "BOOLEAN");
-    FIsUnclear = text.size() > LongestText || text.startsWith(u'=') ||
-                 (hasDigits && !isCode && HasOnlyKnownWords(text) && MayMeanMore(text.toString()));
+    FIsLossy = text.size() > LongestText;
     Append(u";K\"");
     if (std::ranges::any_of(text, [](QChar c) { return c == u';' || c == u'\r' || c == u'\n'; }))
         Append(text.toString().replace(';', ";;").replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\x1B :"));
@@ -159,7 +125,7 @@ void TSheetExporter::AppendText(QStringView text, bool)
 
 void TSheetExporter::AppendNumber(double number, const QString& format)
 {
-    FIsUnclear |= !std::isfinite(number);
+    FIsLossy |= !std::isfinite(number);
     Append(";K" + FloatToStr(number));
     if (format.isEmpty())
         return;
@@ -192,45 +158,6 @@ bool TSheetExporter::AppendMoment(const QString& text)
     return true;
 }
 
-/// Calc takes nothing with another word for a number or a date.
-bool TSheetExporter::HasOnlyKnownWords(QStringView text) const
-{
-    QString word;
-    for (const QChar c : text) {
-        if (c.isLetter()) {
-            word += c.toLower();
-        } else if (!word.isEmpty()) {
-            if (!FKnownWords.contains(word))
-                return false;
-            word.clear();
-        }
-    }
-    return word.isEmpty() || FKnownWords.contains(word);
-}
-
-/// Whether Calc might read a text, which is no plain number or full date, as an amount, a fraction or a part of a date.
-bool TSheetExporter::MayMeanMore(const QString& text) const
-{
-    static const QRegularExpression otherPoint(R"(^[-+\d:T\h]*([.,])\d+$)");
-    static const QRegularExpression dayAndMonth(R"(^\d\d?([-./])\d\d?\1?$)");
-    static const QRegularExpression dotted(R"(^\d+(\.\d+){2,}$)");
-    if (const auto match = otherPoint.match(text); match.hasMatch() && match.captured(1) != FSettings.DecimalSeparator)
-        return false;
-    if (const auto match = dayAndMonth.match(text); match.hasMatch() && !FDateFormat.contains(match.captured(1)))
-        return false;
-    if (FIsEnglish && dotted.match(text).hasMatch())
-        return false;
-    // The apostrophe on Swiss keyboards is not the one of their locale.
-    if (FSettings.ThousandSeparator == u'\u2019' && text.contains(u'\''))
-        return true;
-
-    static const QRegularExpression amount(R"(^\h*([-+(][-+(\h]*[\d.,\h]+\)?|[\d.,\h]+[-+])\h*$)");
-    static const QRegularExpression parts(R"(^(?=.*[-./])\h*(\d\d?[-./\h]+\d\d?([-./\h]+\d{1,4})?|)"
-                                          R"(\d{3,4}[-./\h]+\d\d?[-./\h]+\d\d?)[-./\h]*$)");
-    static const QRegularExpression signOrWord(R"([%:\p{Sc}\p{L}])");
-    return amount.match(text).hasMatch() || parts.match(text).hasMatch() || signOrWord.match(text).hasMatch();
-}
-
 } // namespace
 
 QByteArray ExportToSheet(const IRowSource& rows, bool withNames)
@@ -245,5 +172,5 @@ QByteArray ExportToSheet(const IRowSource& rows, bool withNames)
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     sheet.Export(rows, buffer);
-    return sheet.IsUnclear() ? QByteArray() : buffer.data();
+    return sheet.IsLossy() ? QByteArray() : buffer.data();
 }
