@@ -1,5 +1,7 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
+#include "lumbra/sqlite/Exceptions.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/MemoText.h"
@@ -421,6 +423,19 @@ bool TCellEditing::BeginRowBehindLast()
     return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
 }
 
+/// Whoever reads that a value is missing types it next, and would replace the one that he has just typed.
+void TCellEditing::GoToMissingValue(const QString& refusal)
+{
+    if (!refusal.startsWith("NOT NULL constraint failed: "))
+        return;
+    const QString column = refusal.section("\r\n", 0, 0);
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    for (TField* field : dataSet->GetFields()) {
+        if (column.endsWith(u'.' + FieldOriginName(*field)))
+            return dataSet->DataEvent(deFocusField, field);
+    }
+}
+
 /// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
 /// whoever enters a list goes on with it. False, and nothing happens, in any other row.
 bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
@@ -430,9 +445,15 @@ bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
         return false;
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
-    if (wasAppended)
-        dataSet->CheckBrowseMode();
-    const bool hasNext = !wasAppended && FData.MoveBy(1);
+    bool hasNext = false;
+    try {
+        if (wasAppended)
+            dataSet->CheckBrowseMode();
+        hasNext = !wasAppended && FData.MoveBy(1);
+    } catch (const ESQLiteException& refusal) {
+        GoToMissingValue(refusal.Message());
+        throw;
+    }
     FView.SetCurrentColumn(hasNext ? column : newRowColumn);
     return hasNext || InsertRow(&TDataSet::Append);
 }

@@ -69,6 +69,7 @@ private:
     bool GoOnByEnter(const QKeyEvent& key);
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
+    void GoToMissingValue(const QString& refusal);
     bool LeaveTypedRow(int column, int newRowColumn);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());

@@ -306,6 +306,19 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
     }
 }
 
+TEST(GridEditing, AValueThatWasMissingIsTypedBesideTheOthers)
+{
+    TTestDatabase db("create table t(name text not null, note text, city text not null);"
+                     "insert into t values ('Ann', '', 'Rome')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    grid.Click(0, 0);
+    TypeKeys(grid, "↓Ben↵Oslo↵Cem↓Bonn↵");
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_THAT(db.Shell("select name, city from t"), ElementsAre("Ann|Rome", "Ben|Oslo", "Cem|Bonn"));
+}
+
 TEST(GridEditing, EnterGoesDownAgainWhereANewRowWasGivenUp)
 {
     TTestDatabase db("create table t(price int, weight int); insert into t values (1, 10), (2, 20), (3, 30)");
