@@ -384,7 +384,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 {
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
-        FData.GoToTypedColumn(0);
+        FData.GoToTypedColumn(column);
         FData.SetNewRowColumn(FView.GetCurrentColumn());
         return true;
     }

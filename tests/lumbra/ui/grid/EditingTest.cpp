@@ -278,6 +278,10 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
     const std::tuple<const char*, int, const char*, QStringList> cases[] = {
         {"down a column and past its end", 1, "4↵5↵6↵7↵8↵", {"nail|4|", "bolt|5|", "hook|6|", "|7|", "|8|"}},
         {"down a list of new names", 0, "↓↓↓nut↵ring↵", {"nail|1|", "bolt|2|", "hook|3|", "nut||", "ring||"}},
+        {"down the column where it was pressed once too often",
+         1,
+         "↓↓↓4↵5↵↵6↵",
+         {"nail|1|", "bolt|2|", "hook|3|", "|4|", "|5|", "|6|"}},
         {"to the right by the arrow behind a typed value", 0, "nut→4↵", {"nut|4|", "bolt|2|", "hook|3|"}},
         {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
         {"in the column to which the arrows have led back", 0, "⇥←→4↵5↵", {"nail|4|", "bolt|5|", "hook|3|"}},
