@@ -136,6 +136,9 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     navigator->SetDataSource(&FDataSource);
     navigator->GetButton(nbFilter).hide();
     navigator->OnButtonClick = {this, &TfrmRecordEditor::NavigatorButtonClick};
+    for (const TNavigatorButton move :
+         {nbFirst, nbPriorPage, nbPrior, nbNext, nbNextPage, nbLast, nbDelete, nbGotoBookmark})
+        ConnectGuarded(&navigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
     ButtonRow().insertWidget(0, navigator);
 
     FDataSource.OnDataChange = {this, [this](QObject*, TField*) { DataChange(); }};
@@ -167,6 +170,16 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
+}
+
+/// What is typed in another record replaces the field's value there too, and is not added to it.
+void TfrmRecordEditor::FocusAnew()
+{
+    QWidget* editor = focusWidget();
+    if (!FRecordGroupBox->isAncestorOf(editor) || FDataSource.GetDataSet()->IsEditing())
+        return;
+    editor->clearFocus();
+    editor->setFocus(Qt::TabFocusReason);
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.

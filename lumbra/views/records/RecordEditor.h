@@ -26,6 +26,7 @@ private:
     void AddRow(const TField& field);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
+    void FocusAnew();
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
     void DataChange();
     void ShowFocusedRow(QWidget* focused);

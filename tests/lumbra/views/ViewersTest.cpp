@@ -489,6 +489,24 @@ TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
                 ElementsAre("Lang|5243 1191|one/two three"));
 }
 
+TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
+{
+    Open("create table t(id integer primary key, name text, price int); insert into t values (1, 'a', 5), (2, 'b', 6)");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        const auto& navigator = *form.findChild<TZentDBNavigator*>();
+        TypeKeys(form, "x");
+        navigator.GetButton(nbNext).click();
+        TypeKeys(form, "y⇥7");
+        navigator.GetButton(nbPrior).click();
+        TypeKeys(form, "8");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, price from t"), ElementsAre("x|8", "y|7"));
+}
+
 TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
