@@ -98,7 +98,8 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
                    {std::bind_front(&TLumbraSQLViewModel::OpenResult, this), [this] { OnQueryProgress(this); }});
     const QScopedValueRollback running(FRun, &run);
     const auto showStatus = qScopeGuard([&] {
-        FChangingScript = run.GetRowsAffected() > 0 ? script : QString();
+        if (run.GetRowsAffected() > 0)
+            FChangingScript = script;
         Guard([&] { ShowRunStatus(run); });
     });
     run.Execute(script);

@@ -69,8 +69,11 @@ public:
     void ExecuteSQLCurrentLine() { ExecuteScript(GetCurrentSQLLine()); }
     void ExecuteSQLCurrentStatement() { ExecuteScript(GetCurrentSQLStatement()); }
     QString GetCurrentSQLStatement();
-    /// This script ran last, and has changed rows.
-    bool HasChangedRows(QStringView script) const { return !FChangingScript.isEmpty() && script == FChangingScript; }
+    /// The last change of rows is a part of this script.
+    bool HasChangedRows(QStringView script) const
+    {
+        return !FChangingScript.isEmpty() && script.contains(FChangingScript);
+    }
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
     Q_INVOKABLE void QueryAborted(QObject* Sender);
@@ -127,7 +130,7 @@ private:
     QHash<QString, QString> FParamCache;
     /// Null between runs.
     TScriptRun* FRun = nullptr;
-    /// The last script to run, if it has changed rows.
+    /// The last script that has changed rows. Others that only read may have run since.
     QString FChangingScript;
 };
 

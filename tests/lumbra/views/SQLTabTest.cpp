@@ -284,6 +284,9 @@ TEST_F(SQLTab, F5AmongTheRowsAsksBeforeAChangeIsMadeTwice)
 {
     const QString script = "update t set a = a + 1; select a from t";
     Program.RunSQL(script);
+    // The last statement alone may have shown the rows anew.
+    Program.RunSQL("select a from t");
+    Program.Script().SetSQL(script);
     Program.ScriptView().Grid().GetView().setFocus();
     {
         const TDialogDriver user({Pressing("No"), Pressing("Yes")});
