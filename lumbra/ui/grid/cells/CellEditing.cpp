@@ -388,9 +388,10 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
         FData.SetNewRowColumn(FView.GetCurrentColumn());
         return true;
     }
-    // The same keys are to fill each row of a list, which need not begin with the key.
-    if (step > 0 && LeaveTypedRow(0, FData.GetNewRowColumn()))
-        return true;
+    // The same keys are to fill each row of a list, which need not begin with the key. Begun between stored rows, it
+    // goes on there, and not over the next of them.
+    if (step > 0 && LeaveTypedRow(FData.GetNewRowColumn()))
+        return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     const bool mayBeginRow = step > 0 && wasEditing;
     const bool hasBegunRow = mayBeginRow && FData.BeginRowBehindUnseen();
@@ -408,7 +409,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
     const int column = FView.GetCurrentColumn();
-    if (MayBeginRow(key) && (LeaveTypedRow(column, column) || FData.BeginRowBehindUnseen()))
+    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.BeginRowBehindUnseen()))
         return;
     FView.HandleMoveKey(key);
     if (MayBeginRow(key))
@@ -438,7 +439,7 @@ void TCellEditing::GoToMissingValue(const QString& refusal)
 
 /// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
 /// whoever enters a list goes on with it. False, and nothing happens, in any other row.
-bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
+bool TCellEditing::LeaveTypedRow(int column)
 {
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
@@ -454,7 +455,7 @@ bool TCellEditing::LeaveTypedRow(int column, int newRowColumn)
         GoToMissingValue(refusal.Message());
         throw;
     }
-    FView.SetCurrentColumn(hasNext ? column : newRowColumn);
+    FView.SetCurrentColumn(column);
     return hasNext || InsertRow(&TDataSet::Append);
 }
 
@@ -584,7 +585,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column, column) || (atEnd && InsertRow(&TDataSet::Append)));
+        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && InsertRow(&TDataSet::Append)));
     }
     default: return TypeInto(key);
     }

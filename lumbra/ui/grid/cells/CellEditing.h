@@ -70,7 +70,7 @@ private:
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
     void GoToMissingValue(const QString& refusal);
-    bool LeaveTypedRow(int column, int newRowColumn);
+    bool LeaveTypedRow(int column);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();

@@ -310,6 +310,19 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
     }
 }
 
+TEST(GridEditing, AListThatIsBegunBetweenRowsReplacesNone)
+{
+    for (const char* end : {"↵", "⇥2⇥"}) {
+        TTestDatabase db("create table t(name text, price int); insert into t values ('nail', 1), ('bolt', 1)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(1, 0);
+        grid.Press(Qt::Key_Insert);
+        TypeKeys(grid, QString("nut") + end + "ring" + end);
+        EXPECT_THAT(db.Shell("select name from t"), ElementsAre("nail", "bolt", "nut", "ring"));
+    }
+}
+
 TEST(GridEditing, AValueThatWasMissingIsTypedBesideTheOthers)
 {
     TTestDatabase db("create table t(name text not null, note text, city text not null);"
