@@ -539,13 +539,13 @@ bool TCellEditing::BeginTyping(QEvent& input)
     return true;
 }
 
-/// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. Hebrew and
-/// Arabic texts end on their left.
+/// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and
+/// Arabic texts the same key goes back, and behind their end on the left there is only the cell before.
 bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
 {
     const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
     return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size() &&
-           key.keyCombination() == QKeyCombination(line->text().isRightToLeft() ? Qt::Key_Left : Qt::Key_Right);
+           key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
 }
 
 /// Another value begins, as the former one is still selected or there was none.
@@ -664,7 +664,6 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
             return false;
         SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
         break;
-    case Qt::Key_Left:
     case Qt::Key_Right:
         if (!LeavesTypedText(key))
             return false;

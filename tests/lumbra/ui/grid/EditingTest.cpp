@@ -601,13 +601,15 @@ TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
 
 TEST(GridEditing, AnArrowLeavesWhatWasTypedOnlyBehindItsEnd)
 {
-    for (const auto& [typed, row] : {std::pair("ab", "ab|c"), std::pair("אב", "אcב|old")}) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {{"ab", "→c↓", "ab|c"},
+                                                                       {"אב", "←→c↓", "אcב|old"}};
+    for (const auto& [typed, keys, row] : cases) {
         TTestDatabase db("create table t(a text, b text); insert into t values ('old', 'old')");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
         Compose({}, typed);
         Compose(typed);
-        TypeKeys(grid, "→c↓");
+        TypeKeys(grid, keys);
         EXPECT_THAT(db.Shell("select * from t"), ElementsAre(row));
     }
 }
