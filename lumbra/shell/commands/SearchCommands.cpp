@@ -55,7 +55,9 @@ TDataSet* TSearchCommands::CurrentRows() const
 /// A click on a table or on the Data tab shows its rows, but leaves the focus outside.
 bool TSearchCommands::IsBesideRows() const
 {
-    return !FMain.GetCurrentDataSet() && qobject_cast<TLumbraDataViewModel*>(FMain.Tabs().TabOnShow());
+    const auto* tab = qobject_cast<TLumbraDataViewModel*>(FMain.Tabs().TabOnShow());
+    // What is typed into an empty table becomes a record.
+    return tab && !FMain.GetCurrentDataSet() && tab->GetDataSet()->GetActive() && !tab->GetDataSet()->IsEmpty();
 }
 
 bool TSearchCommands::CanSearchAgain(const TCommandState& state) const
