@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QDesktopServices>
+#include <QInputMethod>
 #include <QKeyEvent>
 
 TZentDBGridDX::TZentDBGridDX(QWidget* parent)
@@ -437,11 +438,23 @@ void TZentDBGridDX::TextComposed(const QString& text)
     if (QGuiApplication::mouseButtons())
         return;
     if (text.size() != 1)
-        return text.isEmpty() ? void() : TypeText(text);
+        return text.isEmpty() ? void() : WordComposed(text);
     // The blank of Japanese is a wide one.
     const QChar character = text.front();
     const int key = character.isSpace() ? int(Qt::Key_Space) : character.toUpper().unicode();
     KeyPressed({QEvent::KeyPress, key, Qt::NoModifier, text});
+}
+
+/// Where its first letter has begun a filter, the others go on with it.
+void TZentDBGridDX::WordComposed(const QString& word)
+{
+    QChar first = word.front();
+    OnKeyPress(this, first);
+    if (!first.isNull())
+        return TypeText(word);
+    QInputMethodEvent others;
+    others.setCommitString(word.sliced(1));
+    QApplication::sendEvent(window()->focusWidget(), &others);
 }
 
 bool TZentDBGridDX::TypeIntoFilter(QChar character)
@@ -456,6 +469,8 @@ bool TZentDBGridDX::TypeIntoFilter(QChar character)
     const auto text = std::ranges::find_if(FData->Columns, holdsText);
     if (character.isLetter() && current && !holdsText(*current) && text != FData->Columns.end())
         FView->SetCurrentColumn(text->Index);
+    // Some input methods would send their word once more when the focus changes.
+    QGuiApplication::inputMethod()->reset();
     if (!FFilter->GetVisible() || !FFilter->Enter())
         return false;
     QKeyEvent typed(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, character);

@@ -232,6 +232,7 @@ private:
     void CellDoubleClicked();
     bool FilterViewEvent(QEvent& event);
     void TextComposed(const QString& text);
+    void WordComposed(const QString& word);
     bool KeyPressed(const QKeyEvent& key);
 
     TGridView* FView;

@@ -122,6 +122,15 @@ TEST_F(DataTab, CtrlFSearchesTheRowsBesideTheTreeAndGoesThere)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|x", "Bea|z"));
 }
 
+TEST_F(DataTab, CtrlFStaysOutOfAnEmptyTable)
+{
+    Open("create table t(a text)");
+    Program.Trigger("acViewTreePanel");
+    PressKey(Program.Form(), Qt::Key_F, Qt::ControlModifier);
+    TypeKeys(Program.Form(), "Ben↵");
+    EXPECT_FALSE(Rows().IsEditing());
+}
+
 TEST_F(DataTab, CtrlEnterGoesOnInAnotherLineOfTheCell)
 {
     Open("create table t(a text); insert into t values ('old')");
@@ -394,15 +403,24 @@ TEST_F(DataTab, AForeignKeyIsPickedAsStoredFromTheParentInTheChildsOwnFile)
 
 TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
 {
-    Open("create table boat(id integer primary key, name text); insert into boat(name) values ('Karfi'), ('Hulda');"
-         "create table t(boat references boat); insert into t values (null)");
-    const TDialogDriver user({[](QDialog& dialog) {
-        TypeKeys(dialog, "Hulda↵");
-        PressButton(dialog, "OK");
-    }});
-    PressEditButton("boat");
-    Rows().Post();
-    EXPECT_THAT(Stored("select boat from t"), ElementsAre("2"));
+    const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "Hulda"); };
+    const auto compose = [](QDialog& dialog) {
+        QInputMethodEvent word;
+        word.setCommitString("Hulda");
+        QCoreApplication::sendEvent(dialog.focusWidget(), &word);
+    };
+    for (const TDialogDriver::TStep& type : {TDialogDriver::TStep(typeKeys), TDialogDriver::TStep(compose)}) {
+        Open("create table boat(id integer primary key, name text); insert into boat(name) values ('Karfi'), ('Hulda');"
+             "create table t(boat references boat); insert into t values (null)");
+        const TDialogDriver user({[&](QDialog& dialog) {
+            type(dialog);
+            TypeKeys(dialog, "↵");
+            PressButton(dialog, "OK");
+        }});
+        PressEditButton("boat");
+        Rows().Post();
+        EXPECT_THAT(Stored("select boat from t"), ElementsAre("2"));
+    }
 }
 
 TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)
