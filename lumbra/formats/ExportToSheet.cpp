@@ -29,11 +29,10 @@ bool IsCode(QStringView text)
     const bool hasPlus = text.startsWith(u'+');
     if (hasPlus || text.startsWith(u'-'))
         text = text.sliced(1);
+    if (!std::ranges::all_of(text, [](QChar c) { return IsDigit(c) || c.category() == QChar::Separator_Space; }))
+        return false;
     const qsizetype digits = std::ranges::count_if(text, IsDigit);
-    const auto isBlank = [](QChar c) { return c.category() == QChar::Separator_Space; };
-    return (digits > ExactDigits || (digits > 1 && text.front() == u'0') ||
-            (hasPlus && digits >= ShortestPhoneNumber)) &&
-           std::ranges::all_of(text, [&](QChar c) { return IsDigit(c) || isBlank(c); });
+    return digits > ExactDigits || (digits > 1 && text.front() == u'0') || (hasPlus && digits >= ShortestPhoneNumber);
 }
 
 bool IsCode(const TExportValue& value)
@@ -44,12 +43,17 @@ bool IsCode(const TExportValue& value)
     return value.Kind == TExportValue::TKind::Text && IsCode(value.AsText());
 }
 
+bool IsTooLong(const TExportValue& value)
+{
+    const int width = value.Kind == TExportValue::TKind::Text ? sizeof(QChar) : 1;
+    return value.Kind != TExportValue::TKind::Blob && value.Data.size() / width > LongestText;
+}
+
 class TSheetExporter : public TTSVExporter {
 public:
-    explicit TSheetExporter(bool withNames) : FWithNames(withNames) {}
-
-    /// After an export: whether Calc would cut off a text, or take no number at all.
-    bool IsLossy() const { return FIsLossy; }
+    TSheetExporter(const std::vector<bool>& codeColumns, bool withNames)
+        : FCodeColumns(codeColumns), FWithNames(withNames)
+    {}
 
 protected:
     void BeginExport(QIODevice& stream) override;
@@ -62,6 +66,7 @@ private:
     void AppendNumber(double number, const QString& format = {});
     bool AppendMoment(const QString& text);
 
+    const std::vector<bool>& FCodeColumns;
     bool FWithNames;
     TFormatSettings FSettings;
     bool FIsEnglish = false;
@@ -70,7 +75,7 @@ private:
     /// Those of the numbers so far. A cell names its format by the position here.
     QStringList FFormats;
     qint64 FRow = 0;
-    bool FIsLossy = false;
+    bool FIsAmongCodes = false;
 };
 
 void TSheetExporter::BeginExport(QIODevice& stream)
@@ -98,23 +103,24 @@ void TSheetExporter::EndExport(QIODevice& stream)
 
 void TSheetExporter::BeginValue(size_t column)
 {
+    FIsAmongCodes = FCodeColumns[column];
     Append(column == 0 ? "C;X1;Y" + QString::number(++FRow) : "\r\nC;X" + QString::number(column + 1));
 }
 
 void TSheetExporter::AppendText(QStringView text, bool)
 {
     // An empty cell leaves what Calc has there.
-    if (text.isEmpty() || FIsLossy)
+    if (text.isEmpty())
         return;
-    if (!text.front().isLetter() && std::ranges::any_of(text, IsDigit) && !IsCode(text)) {
-        if (const auto number = TryStrToFloatGrouped(text, FSettings))
+    // Calc sorts numbers before texts, and finds neither by the other: a column of postcodes is all texts.
+    if (!FIsAmongCodes && !text.front().isLetter() && std::ranges::any_of(text, IsDigit)) {
+        if (const auto number = TryStrToFloatGrouped(text, FSettings); number && std::isfinite(*number))
             return AppendNumber(*number, text.contains(u'E', Qt::CaseInsensitive) ? "0.00E+00" : QString());
         if (AppendMoment(text.toString()))
             return;
     }
     if (const bool isTrue = SameText(text, u"true"); FIsEnglish && (isTrue || SameText(text, u"false")))
         return AppendNumber(isTrue, "BOOLEAN");
-    FIsLossy = text.size() > LongestText;
     Append(u";K\"");
     if (std::ranges::any_of(text, [](QChar c) { return c == u';' || c == u'\r' || c == u'\n'; }))
         Append(text.toString().replace(';', ";;").replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\x1B :"));
@@ -125,7 +131,6 @@ void TSheetExporter::AppendText(QStringView text, bool)
 
 void TSheetExporter::AppendNumber(double number, const QString& format)
 {
-    FIsLossy |= !std::isfinite(number);
     Append(";K" + FloatToStr(number));
     if (format.isEmpty())
         return;
@@ -138,39 +143,48 @@ void TSheetExporter::AppendNumber(double number, const QString& format)
 
 bool TSheetExporter::AppendMoment(const QString& text)
 {
+    constexpr int HoursOfADay = 24;
     static const QRegularExpression form(R"(^(?:(?<iso>\d{4}-\d\d?-\d\d?)|(?<local>\d\d?[-./]\d\d?[-./]\d{4}))?)"
-                                         R"((?:(?<gap>^|[ T])\d\d?:\d\d(:\d\d(?<fraction>\.\d{1,3})?)?)?$)");
+                                         R"((?:(?<gap>^|[ T])\d+:\d\d(:\d\d(?<fraction>\.\d{1,3})?)?)?$)");
     // Calc counts older days by the calendar of their time.
     static const TDateTime gregorian = EncodeDate(1582, 10, 15);
     const QRegularExpressionMatch match = form.match(text);
-    const bool hasFraction = match.hasCaptured("fraction");
-    if (!match.hasMatch() || (hasFraction && FSettings.DecimalSeparator != u'.'))
+    if (!match.hasMatch())
         return false;
     const QString dateFormat = match.hasCaptured("local") ? FDateFormat : QStringLiteral("YYYY-MM-DD");
     const bool hasDay = match.hasCaptured("local") || match.hasCaptured("iso");
-    const auto moment = TryStrToDateTime(text, dateFormat);
+    // Working hours and the like add up to more than a day.
+    const int hours = hasDay ? 0 : text.section(u':', 0, 0).toInt();
+    const auto moment = TryStrToDateTime(
+        hours < HoursOfADay ? text : QString::number(hours % HoursOfADay) + text.mid(text.indexOf(u':')), dateFormat);
     if (!moment || (hasDay && *moment < gregorian))
         return false;
-    QString format = hasDay ? dateFormat : QString();
-    if (match.hasCaptured("gap"))
-        format += QString(match.captured("gap")).replace('T', "\"T\"") + "HH:MM:SS";
-    AppendNumber(*moment, hasFraction ? format + ".000" : format);
+    QString format = hasDay ? dateFormat : "[HH]:MM:SS";
+    if (hasDay && match.hasCaptured("gap"))
+        format += match.captured("gap").replace('T', "\"T\"") + "HH:MM:SS";
+    AppendNumber(*moment + hours / HoursOfADay, match.hasCaptured("fraction") ? format + ".000" : format);
     return true;
 }
 
 } // namespace
 
-QByteArray ExportToSheet(const IRowSource& rows, bool withNames)
+std::vector<bool> FindCodeColumns(const IRowSource& rows)
 {
-    bool hasCodes = false;
+    std::vector<bool> columns(size_t(rows.GetColumns().size()));
+    bool hasLongTexts = false;
     rows.ForEachRow([&](TExportRow row) {
-        hasCodes = hasCodes || std::ranges::any_of(row, [](const TExportValue& value) { return IsCode(value); });
+        for (size_t column = 0; column < row.size(); ++column)
+            columns[column] = columns[column] || IsCode(row[column]);
+        hasLongTexts = hasLongTexts || std::ranges::any_of(row, IsTooLong);
     });
-    if (!hasCodes)
-        return {};
-    TSheetExporter sheet(withNames);
+    return hasLongTexts || !std::ranges::count(columns, true) ? std::vector<bool>() : columns;
+}
+
+QByteArray ExportToSheet(const IRowSource& rows, const std::vector<bool>& codeColumns, bool withNames)
+{
+    TSheetExporter sheet(codeColumns, withNames);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     sheet.Export(rows, buffer);
-    return sheet.IsLossy() ? QByteArray() : buffer.data();
+    return buffer.data();
 }

@@ -16,15 +16,22 @@ QByteArray Exported(TDataSetExporter& exporter, TDataSet& dataSet)
     return bytes;
 }
 
-/// The cell of a value below a postcode; empty where no sheet is written.
-QString SheetCell(const QString& value)
+QString Sheet(const char* sql)
 {
-    TTestDatabase db(Format("create table t(v); insert into t values ('01234'), (%s)", QuotedStr(value)));
+    TTestDatabase db(sql);
     TOpenTable table(db, "t");
     const TDataSetRows rows(table, ExportedFields(table),
                             [&](const TRecordVisitor& visit) { ForEachRecord(table, visit); });
-    const QString head = "ID;PLUMBRA\r\nC;X1;Y1;K\"01234\"\r\nC;X1;Y2", end = "\r\nE\r\n";
-    const QString sheet = QString::fromUtf8(ExportToSheet(rows, false));
+    const std::vector<bool> codeColumns = FindCodeColumns(rows);
+    return codeColumns.empty() ? QString() : QString::fromUtf8(ExportToSheet(rows, codeColumns, false));
+}
+
+/// The cell of a value beside a postcode; empty where no sheet is written.
+QString SheetCell(const QString& value)
+{
+    const QString sql = Format("create table t(c, v); insert into t values ('01234', %s)", QuotedStr(value));
+    const QString head = "ID;PLUMBRA\r\nC;X1;Y1;K\"01234\"\r\nC;X2", end = "\r\nE\r\n";
+    const QString sheet = Sheet(sql.toUtf8());
     EXPECT_TRUE(sheet.isEmpty() || (sheet.startsWith(head) && sheet.endsWith(end))) << sheet;
     return sheet.mid(head.size()).chopped(sheet.isEmpty() ? 0 : end.size());
 }
@@ -114,7 +121,8 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
         {QLocale::Polish, "2024-02-29", ";K45351" + Format(date, "YYYY-MM-DD")},
         {QLocale::German, "29.02.2024", ";K45351" + Format(date, "DD.MM.YYYY")},
         {QLocale::French, "2024-02-29T18:00", ";K45351.75" + Format(date, "YYYY-MM-DD\"T\"HH:MM:SS")},
-        {QLocale::German, "2024-02-29 18:00:00.000", ";K\"2024-02-29 18:00:00.000\""},
+        {QLocale::German, "2024-02-29 18:00:00.000", ";K45351.75" + Format(date, "YYYY-MM-DD HH:MM:SS.000")},
+        {QLocale::German, "36:00", ";K1.5" + Format(date, "[HH]:MM:SS")},
         {QLocale::English, "true", ";K1" + Format(date, "BOOLEAN")},
         {QLocale::German, "Sonntagsweg 5", ";K\"Sonntagsweg 5\""},
         {QLocale::German, "0301/1234-5", ";K\"0301/1234-5\""},
@@ -128,6 +136,13 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
         EXPECT_EQ(SheetCell(value), cell) << value;
     }
     EXPECT_EQ(SheetCell(QString(20'001, u'a')), "");
+}
+
+/// Calc sorts 10115 before "01067", and finds neither by the other.
+TEST(Export, ASheetHasNoNumbersAmongItsPostcodes)
+{
+    EXPECT_EQ(Sheet("create table t(zip text, n int); insert into t values ('10115', 1), ('01067', 2)"),
+              "ID;PLUMBRA\r\nC;X1;Y1;K\"10115\"\r\nC;X2;K1\r\nC;X1;Y2;K\"01067\"\r\nC;X2;K2\r\nE\r\n");
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)

@@ -78,12 +78,11 @@ const QString CalcFormat = R"(application/x-openoffice-sylk;windows_formatname="
 /// The clipboard's content after a copy. The clipboard owns it.
 class TRowsMimeData : public QMimeData {
 public:
-    TRowsMimeData(const IRowSource& rows, const QString& privateFormat) : FRows(rows)
+    TRowsMimeData(const IRowSource& rows, const QString& privateFormat)
+        : FRows(rows), FCodeColumns(FindCodeColumns(FRows))
     {
         if (!privateFormat.isEmpty())
             setData(privateFormat, QByteArray(1, '\0'));
-        if (const QByteArray cells = ExportToSheet(FRows, !IsLoneValue(FRows)); !cells.isEmpty())
-            setData(CalcFormat, cells);
     }
 
     QStringList formats() const override
@@ -91,12 +90,17 @@ public:
         QStringList names;
         for (const TRowFormat& format : RowFormats)
             names.append(format.Name);
+        if (!FCodeColumns.empty())
+            names.append(CalcFormat);
         return names + QMimeData::formats();
     }
 
 protected:
     QVariant retrieveData(const QString& name, QMetaType type) const override
     {
+        if (name == CalcFormat && !FCodeColumns.empty())
+            return GuardOr(QVariant(),
+                           [&] { return QVariant(ExportToSheet(FRows, FCodeColumns, !IsLoneValue(FRows))); });
         const auto format = std::ranges::find(RowFormats, name, &TRowFormat::Name);
         if (format == std::end(RowFormats))
             return QMimeData::retrieveData(name, type);
@@ -111,6 +115,7 @@ protected:
 
 private:
     TRowSnapshot FRows;
+    std::vector<bool> FCodeColumns;
 };
 
 /// Lends an exporter's choice of rows and fields to the clipboard.

@@ -5,9 +5,8 @@
 #include "lumbra/formats/ImportedRows.h"
 #include "lumbra/formats/RowSource.h"
 
-/// Reads the rows once; a format is written only when a program asks for it, but for that of LibreOffice Calc, which
-/// few rows need. The private format, if one is named, carries nothing. The clipboard changes only after all rows have
-/// been read.
+/// Reads the rows once; a format is written only when a program asks for it. The private format, if one is named,
+/// carries nothing. The clipboard changes only after all rows have been read.
 void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat = {});
 /// Without bookmarks all rows, and without names all visible fields that hold data.
 void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks, const QStringList& fieldNames,
