@@ -70,7 +70,7 @@ private:
     bool FWithNames;
     TFormatSettings FSettings;
     bool FIsEnglish = false;
-    /// The user's, with four digits for the year.
+    /// The user's, with four digits for the year, and without the blanks and the last dot that some countries write.
     QString FDateFormat;
     /// Those of the numbers so far. A cell names its format by the position here.
     QStringList FFormats;
@@ -80,11 +80,11 @@ private:
 
 void TSheetExporter::BeginExport(QIODevice& stream)
 {
-    static const QRegularExpression year("y+");
+    static const QRegularExpression year("Y+"), decoration("[^DMY./-]|\\.$");
     const QLocale locale;
     FSettings = TFormatSettings::OfUser();
     FIsEnglish = locale.language() == QLocale::English;
-    FDateFormat = locale.dateFormat(QLocale::ShortFormat).replace(year, "yyyy").toUpper();
+    FDateFormat = locale.dateFormat(QLocale::ShortFormat).toUpper().remove(decoration).replace(year, "YYYY");
     TTSVExporter::BeginExport(stream);
     Append(u"ID;PLUMBRA\r\n");
 }
@@ -114,7 +114,9 @@ void TSheetExporter::AppendText(QStringView text, bool)
         return;
     // Calc sorts numbers before texts, and finds neither by the other: a column of postcodes is all texts.
     if (!FIsAmongCodes && !text.front().isLetter() && std::ranges::any_of(text, IsDigit)) {
-        if (const auto number = TryStrToFloatGrouped(text, FSettings); number && std::isfinite(*number))
+        // The apostrophe on Swiss keyboards is not the one of their locale.
+        const QString amount = text.toString().replace(u'\'', u'\u2019');
+        if (const auto number = TryStrToFloatGrouped(amount, FSettings); number && std::isfinite(*number))
             return AppendNumber(*number, text.contains(u'E', Qt::CaseInsensitive) ? "0.00E+00" : QString());
         if (AppendMoment(text.toString()))
             return;
@@ -144,23 +146,27 @@ void TSheetExporter::AppendNumber(double number, const QString& format)
 bool TSheetExporter::AppendMoment(const QString& text)
 {
     constexpr int HoursOfADay = 24;
-    static const QRegularExpression form(R"(^(?:(?<iso>\d{4}-\d\d?-\d\d?)|(?<local>\d\d?[-./]\d\d?[-./]\d{4}))?)"
-                                         R"((?:(?<gap>^|[ T])\d+:\d\d(:\d\d(?<fraction>\.\d{1,3})?)?)?$)");
+    static const QRegularExpression form(
+        R"(^(?:(?<iso>\d{4}-\d\d?-\d\d?)|(?<local>(?:\d{4}[-./] ?\d\d?[-./] ?\d\d?|\d\d?[-./] ?\d\d?[-./] ?\d{4})\.?))?)"
+        R"((?:(?<gap>^|[ T])(?<time>\d+:\d\d(:\d\d(?<fraction>\.\d{1,3})?)?))?$)");
     // Calc counts older days by the calendar of their time.
     static const TDateTime gregorian = EncodeDate(1582, 10, 15);
     const QRegularExpressionMatch match = form.match(text);
     if (!match.hasMatch())
         return false;
-    const QString dateFormat = match.hasCaptured("local") ? FDateFormat : QStringLiteral("YYYY-MM-DD");
-    const bool hasDay = match.hasCaptured("local") || match.hasCaptured("iso");
+    const QString local = match.captured("local").remove(u' ');
+    const QString day = match.captured("iso") + local.chopped(local.endsWith(u'.'));
+    const QString dateFormat = local.isEmpty() ? QStringLiteral("YYYY-MM-DD") : FDateFormat;
+    QString time = match.captured("time");
     // Working hours and the like add up to more than a day.
-    const int hours = hasDay ? 0 : text.section(u':', 0, 0).toInt();
-    const auto moment = TryStrToDateTime(
-        hours < HoursOfADay ? text : QString::number(hours % HoursOfADay) + text.mid(text.indexOf(u':')), dateFormat);
-    if (!moment || (hasDay && *moment < gregorian))
+    const int hours = day.isEmpty() ? time.section(u':', 0, 0).toInt() : 0;
+    if (hours >= HoursOfADay)
+        time = QString::number(hours % HoursOfADay) + time.mid(time.indexOf(u':'));
+    const auto moment = TryStrToDateTime(day + u' ' + time, dateFormat);
+    if (!moment || (!day.isEmpty() && *moment < gregorian))
         return false;
-    QString format = hasDay ? dateFormat : "[HH]:MM:SS";
-    if (hasDay && match.hasCaptured("gap"))
+    QString format = day.isEmpty() ? "[HH]:MM:SS" : dateFormat;
+    if (!day.isEmpty() && !time.isEmpty())
         format += match.captured("gap").replace('T', "\"T\"") + "HH:MM:SS";
     AppendNumber(*moment + hours / HoursOfADay, match.hasCaptured("fraction") ? format + ".000" : format);
     return true;

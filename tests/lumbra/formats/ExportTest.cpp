@@ -109,19 +109,23 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     const QString date = "\r\nP;P%s\r\nF;P0";
-    const std::tuple<QLocale::Language, QString, QString> cases[] = {
+    const std::tuple<QLocale, QString, QString> cases[] = {
         {QLocale::German, "12345678901234567", ";K\"12345678901234567\""},
         {QLocale::German, "+49301234567", ";K\"+49301234567\""},
         {QLocale::French, "031 222 444", ";K\"031 222 444\""},
         {QLocale::German, "0,5", ";K0.5"},
         {QLocale::German, "1.234,50", ";K1234.5"},
         {QLocale::English, "1.234,50", ";K\"1.234,50\""},
+        {QLocale("de_CH"), "1'234.50", ";K1234.5"},
         {QLocale::Polish, "12.10", ";K\"12.10\""},
         {QLocale::English, "12.10", ";K12.1"},
         {QLocale::Polish, "2024-02-29", ";K45351" + Format(date, "YYYY-MM-DD")},
         {QLocale::German, "29.02.2024", ";K45351" + Format(date, "DD.MM.YYYY")},
         {QLocale::French, "2024-02-29T18:00", ";K45351.75" + Format(date, "YYYY-MM-DD\"T\"HH:MM:SS")},
         {QLocale::German, "2024-02-29 18:00:00.000", ";K45351.75" + Format(date, "YYYY-MM-DD HH:MM:SS.000")},
+        {QLocale::Japanese, "2024/2/29", ";K45351" + Format(date, "YYYY/MM/DD")},
+        {QLocale::Hungarian, "2024. 02. 29. 18:00", ";K45351.75" + Format(date, "YYYY.MM.DD HH:MM:SS")},
+        {QLocale::Slovak, "29.2.2024", ";K45351" + Format(date, "D.M.YYYY")},
         {QLocale::German, "36:00", ";K1.5" + Format(date, "[HH]:MM:SS")},
         {QLocale::English, "true", ";K1" + Format(date, "BOOLEAN")},
         {QLocale::German, "Sonntagsweg 5", ";K\"Sonntagsweg 5\""},
@@ -131,8 +135,8 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
         {QLocale::German, "a;\"Ж\"\r\nb", ";K\"a;;\"Ж\"\x1B :b\""},
         {QLocale::German, "", ""},
     };
-    for (const auto& [language, value, cell] : cases) {
-        QLocale::setDefault(language);
+    for (const auto& [locale, value, cell] : cases) {
+        QLocale::setDefault(locale);
         EXPECT_EQ(SheetCell(value), cell) << value;
     }
     EXPECT_EQ(SheetCell(QString(20'001, u'a')), "");
