@@ -89,19 +89,17 @@ void TImportedRows::HideTakenNumbers(TDataSet& target)
     }
 }
 
-TImportedRows::TLostZeros TImportedRows::FindLostZeros(TDataSet& target, const QStringList& sourceFields,
-                                                       const QStringList& destFields)
+TImportedRows::TLostDigits TImportedRows::FindLostDigits(TDataSet& target, const QStringList& sourceFields,
+                                                         const QStringList& destFields)
 {
     TFieldPairs pairs = PairFields(target, sourceFields, destFields);
-    pairs.removeIf([](const TFieldPair& pair) {
-        return !TextFieldTypes.Contains(pair.Source->GetDataType()) || !DropsZeros(*pair.Dest);
-    });
-    TLostZeros lost;
+    pairs.removeIf([](const TFieldPair& pair) { return !TextFieldTypes.Contains(pair.Source->GetDataType()); });
+    TLostDigits lost;
     for (qint64 row = 0; row < GetRowCount() && !pairs.isEmpty(); ++row) {
         const TDLRecData& record = ReadRow(row);
         for (const TFieldPair& pair : std::as_const(pairs)) {
             const QVariant value = pair.Source->ValueIn(record);
-            if (HasLeadingZeros(ReadableText(*pair.Dest, value.toString())) && lost.Count++ == 0)
+            if (LosesDigits(*pair.Dest, ReadableText(*pair.Dest, value.toString())) && lost.Count++ == 0)
                 lost.First = pair.Dest->GetFieldName() + ": " + value.toString().trimmed();
         }
     }
@@ -132,7 +130,7 @@ void TImportedRows::WriteCell(TField& dest)
 {
     Assert(IsCopiedCell(), "There is more than one value");
     const TField& source = FDataSet.GetFields()[0];
-    CheckZeros(dest, source.ValueIn(ReadRow(0)));
+    CheckDigits(dest, source.ValueIn(ReadRow(0)));
     Fill(0, {PairWith(source, dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
 }
 

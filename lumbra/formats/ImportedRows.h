@@ -30,18 +30,18 @@ public:
     bool HasNames() const { return FHasNames; }
     /// One value that was copied in a grid.
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
-    /// Writes that value into a field of the record that is being edited. Raises where that would cost it its zeros.
+    /// Writes that value into a field of the record that is being edited. Raises where that would cost it digits.
     void WriteCell(TField& dest);
     /// Hides the field of copied records that would give a new record the number of another one in the target. Nobody
     /// wants that, and without a number SQLite finds a free one.
     void HideTakenNumbers(TDataSet& target);
-    struct TLostZeros {
+    struct TLostDigits {
         qint64 Count = 0;
         /// As "phone: 0601234567".
         QString First;
     };
-    /// The values from which InsertInto would take the zeros in front.
-    TLostZeros FindLostZeros(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
+    /// The values that would lose digits in InsertInto.
+    TLostDigits FindLostDigits(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
     /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
     void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
 

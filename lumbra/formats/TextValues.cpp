@@ -159,36 +159,50 @@ QString ReadableText(const TField& field, const QString& written)
     return field.IsNumber() ? WithoutCurrency(text) : text;
 }
 
-bool DropsZeros(const TField& field)
+/// The class in which the column holds a text of digits.
+static TStorageClass StorageOfDigits(const TField& field)
 {
     // What these refuse, or hold in a form of their own, is no number.
     constexpr TFieldTypes OtherForms = DateTimeFieldTypes + BinaryFieldTypes + TFieldTypes{ftGuid};
     auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (!rows || OtherForms.Contains(field.GetDataType()))
-        return false;
+        return TStorageClass::Text;
     const QString type = rows->GetDeclaredType(field);
     // ANY is a type of STRICT tables, which keep each value in it as it is.
-    return !SameText(type, "ANY") && StorageOfNumericText(type) != TStorageClass::Text;
+    return SameText(type, "ANY") ? TStorageClass::Text : StorageOfNumericText(type);
 }
 
-bool HasLeadingZeros(const QVariant& value)
+static QString DigitsAsStored(const QString& digits, TStorageClass storage)
 {
-    static const QRegularExpression digits(R"(^\s*0\d{2,}\s*$)");
-    return VarType(value) == TVarType::String && digits.match(value.toString()).hasMatch();
+    bool isWhole = false;
+    const qint64 whole = digits.toLongLong(&isWhole);
+    return isWhole && storage == TStorageClass::Integer ? QString::number(whole)
+                                                        : QString::number(digits.toDouble(), 'f', 0);
 }
 
-void CheckZeros(const TField& field, const QVariant& value)
+bool LosesDigits(const TField& field, const QVariant& value)
 {
-    static const QRegularExpression zeros("^0+(?=\\d)");
-    if (!HasLeadingZeros(value) || !DropsZeros(field))
+    // Any other number of so few digits is exact.
+    static const QRegularExpression digits(R"(^\s*(0\d{2,}|\d{16,})\s*$)");
+    if (VarType(value) != TVarType::String || !digits.match(value.toString()).hasMatch())
+        return false;
+    const TStorageClass storage = StorageOfDigits(field);
+    const QString text = value.toString().trimmed();
+    return storage != TStorageClass::Text && DigitsAsStored(text, storage) != text;
+}
+
+void CheckDigits(const TField& field, const QVariant& value)
+{
+    if (!LosesDigits(field, value))
         return;
     const QString text = value.toString().trimmed();
-    const QString loss = Localize("%s would be stored as %s.", text, QString(text).remove(zeros)) + u' ';
+    const QString loss =
+        Localize("%s would be stored as %s.", text, DigitsAsStored(text, StorageOfDigits(field))) + u' ';
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
     // With another type it would no longer number the records.
     if (rows && rows->HoldsRowID(field))
         throw EDatabaseError(loss + Localize("This column numbers the records. Type the value in another one."));
-    throw EDatabaseError(loss + Localize("To keep the zeros, empty this cell for now, and give the column the type "
+    throw EDatabaseError(loss + Localize("To keep all digits, empty this cell for now, and give the column the type "
                                          "TEXT under Design."));
 }
 
@@ -196,7 +210,7 @@ void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSe
                       const QVariant& former)
 {
     const QString text = ReadableText(field, typed);
-    CheckZeros(field, text);
+    CheckDigits(field, text);
     static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})\.(\d{3})\s*$)");
     // Beside another decimal sign than the comma, a "." can only be the one of SQL.
     const bool isPointKnown = settings.DecimalSeparator != u',' || settings.ThousandSeparator == u'.';

@@ -21,15 +21,13 @@ QVariant ValueForText(const QString& text, const QVariant& former);
 /// A text as the field reads it: only a text field keeps foreign digits and direction marks, and a currency behind a
 /// number.
 QString ReadableText(const TField& field, const QString& written);
-/// Whether a text in that column becomes a number, and so a phone number, a postcode or an article's number loses the
-/// zeros in front.
-bool DropsZeros(const TField& field);
-/// For a stored value: a text of three digits or more, the first of them 0. Nobody writes a quantity so.
-bool HasLeadingZeros(const QVariant& value);
-/// Raises where the column would drop the zeros of the value.
-void CheckZeros(const TField& field, const QVariant& value);
+/// Whether a phone number, a postcode or an account's number would become a number in that column, and lose the zeros
+/// in front or its last digits. A text of three digits or more, the first of them 0, is no quantity.
+bool LosesDigits(const TField& field, const QVariant& value);
+/// Raises where the column would drop digits of the value.
+void CheckDigits(const TField& field, const QVariant& value);
 
-/// Raises where CheckZeros does, and for a typed 12.500 where the user's language has a decimal "," and no "." in
+/// Raises where CheckDigits does, and for a typed 12.500 where the user's language has a decimal "," and no "." in
 /// numbers: many people there write 12500 so, and a thousandth of the amount would be stored unnoticed. In a pasted
 /// list the other values show what is meant.
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,

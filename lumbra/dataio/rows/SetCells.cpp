@@ -42,7 +42,7 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
                 const QVariant former = rows->HasFullData(*field) ? rows->GetActualValue(*field) : QVariant();
                 CheckTypedNumber(*field, text, TFormatSettings::OfUser(), former);
                 if (literal) {
-                    CheckZeros(*field, *literal);
+                    CheckDigits(*field, *literal);
                     rows->SetActualValue(*field, *literal);
                 } else {
                     AssignText(*field, text, TFormatSettings::OfUser(), former);

@@ -115,12 +115,12 @@ std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows,
     return answer == mrYes ? std::move(all) : std::move(rows);
 }
 
-void ConfirmLostZeros(const TImportedRows::TLostZeros& lost)
+void ConfirmLostDigits(const TImportedRows::TLostDigits& lost)
 {
     if (lost.Count > 0 &&
-        !ConfirmLoss(Localize("Values that would lose the zeros in front: %d, for example", lost.Count) + u'\n' +
-                     lost.First + "\n\n" +
-                     Localize("To keep the zeros, give the column the type TEXT under Design. Paste without them?")))
+        !ConfirmLoss(Localize("Values that would lose digits: %d, for example", lost.Count) + u'\n' + lost.First +
+                     "\n\n" +
+                     Localize("To keep them, give the column the type TEXT under Design. Paste without them?")))
         throw EAbort();
 }
 
@@ -177,7 +177,7 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
         destFields = sourceFields;
     }
     if (target)
-        ConfirmLostZeros(rows->FindLostZeros(*target, sourceFields, destFields));
+        ConfirmLostDigits(rows->FindLostDigits(*target, sourceFields, destFields));
     if (!target)
         return;
     const TWaitCursor waitCursor;

@@ -194,7 +194,7 @@ TEST(EnteredValues, AreTheSameWhicheverWayTheyComeIn)
     }
 }
 
-TEST(EnteredValues, LoseTheirZerosOnlyAfterAQuestion)
+TEST(EnteredValues, LoseDigitsOnlyAfterAQuestion)
 {
     // SQLite makes numbers in a column of any type that it doesn't know.
     for (const char* column : {"integer", "real", "phone"}) {
@@ -214,6 +214,11 @@ TEST(EnteredValues, LoseTheirZerosOnlyAfterAQuestion)
     }
     for (const char* column : {"plain", "text"})
         EXPECT_EQ(TUser(column).Enter(&TUser::Paste, "00412"), "'00412'");
+    // The number of a bank card.
+    const std::pair<const char*, const char*> cases[] = {{"integer", "6222021202011223344"}, {"real", "-"}};
+    for (const auto& [column, stored] : cases)
+        EXPECT_EQ(TUser(column).Enter(&TUser::TypeIntoTheCell, "6222021202011223344"), stored);
+    EXPECT_EQ(TUser("phone").Enter(&TUser::TypeIntoTheCell, "33001616781050001234"), "-");
 }
 
 TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)

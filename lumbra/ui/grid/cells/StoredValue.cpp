@@ -47,7 +47,7 @@ QVariant ReadStoredValue(TField& field)
 
 void WriteStoredValue(TField& field, const QVariant& value)
 {
-    CheckZeros(field, value);
+    CheckDigits(field, value);
     TDataSet& dataSet = *field.GetDataSet();
     if (!dataSet.IsEditing())
         dataSet.Edit();
