@@ -107,17 +107,20 @@ void TSheetExporter::BeginValue(size_t column)
     Append(column == 0 ? "C;X1;Y" + QString::number(++FRow) : "\r\nC;X" + QString::number(column + 1));
 }
 
-void TSheetExporter::AppendText(QStringView text, bool)
+void TSheetExporter::AppendText(QStringView text, bool inTextColumn)
 {
     // An empty cell leaves what Calc has there.
     if (text.isEmpty())
         return;
-    // Calc sorts numbers before texts, and finds neither by the other: a column of postcodes is all texts.
-    if (!FIsAmongCodes && !text.front().isLetter() && std::ranges::any_of(text, IsDigit)) {
+    const bool hasExponent = text.contains(u'E', Qt::CaseInsensitive);
+    // Calc sorts numbers before texts, and finds neither by the other: a column of postcodes is all texts. In a text,
+    // 12E4 is an article.
+    if (!FIsAmongCodes && !(inTextColumn && hasExponent) && !text.front().isLetter() &&
+        std::ranges::any_of(text, IsDigit)) {
         // The apostrophe on Swiss keyboards is not the one of their locale.
         const QString amount = text.toString().replace(u'\'', u'\u2019');
         if (const auto number = TryStrToFloatGrouped(amount, FSettings); number && std::isfinite(*number))
-            return AppendNumber(*number, text.contains(u'E', Qt::CaseInsensitive) ? "0.00E+00" : QString());
+            return AppendNumber(*number, hasExponent ? "0.00E+00" : QString());
         if (AppendMoment(text.toString()))
             return;
     }

@@ -143,10 +143,12 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
 }
 
 /// Calc sorts 10115 before "01067", and finds neither by the other.
-TEST(Export, ASheetHasNoNumbersAmongItsPostcodes)
+TEST(Export, ASheetHasNoNumbersAmongItsPostcodesAndArticles)
 {
-    EXPECT_EQ(Sheet("create table t(zip text, n int); insert into t values ('10115', 1), ('01067', 2)"),
-              "ID;PLUMBRA\r\nC;X1;Y1;K\"10115\"\r\nC;X2;K1\r\nC;X1;Y2;K\"01067\"\r\nC;X2;K2\r\nE\r\n");
+    EXPECT_EQ(Sheet("create table t(zip text, article text, f real);"
+                    "insert into t values ('10115', '12E4', 1e20), ('01067', '12', 2)"),
+              "ID;PLUMBRA\r\nC;X1;Y1;K\"10115\"\r\nC;X2;K\"12E4\"\r\nC;X3;K1e+20\r\nP;P0.00E+00\r\nF;P0\r\n"
+              "C;X1;Y2;K\"01067\"\r\nC;X2;K12\r\nC;X3;K2\r\nE\r\n");
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)
