@@ -265,6 +265,8 @@ void TFrmPrincipal::Gravar()
     const bool newKey = !FGravada || FGravada->Chave() != estacao.Chave();
     if (newKey && FHome.DM.Estacoes.totalRegistroPorID(estacao.Chave()) > 0)
         return Refuse(JaCadastrada(estacao));
+    if (!AceitarPlataforma(estacao))
+        return;
     if (WasDatabaseMoved(estacao))
         return FTabs->Choose(TObjecao::TCampo::ArquivoBanco);
     if (!AceitarDiretorioBackup(estacao))
@@ -282,8 +284,8 @@ void TFrmPrincipal::Gravar()
                                                                              : "Erro: " + failure.Message());
     }
     FHome.Check(AtualizarMonitoramento(FHome.DM));
-    const bool wasAdded = !FGravada && FState == TEditState::Browse;
-    if (wasAdded && estacao.isPlataformaGeraFBKeZIP() && !IsEstacaoRepresentante(estacao) &&
+    const bool isNewOnPlatform = newKey && FState == TEditState::Browse;
+    if (isNewOnPlatform && estacao.isPlataformaGeraFBKeZIP() && !IsEstacaoRepresentante(estacao) &&
         FHome.DM.Horarios.listagem(estacao).isEmpty())
         Inform("A estação foi gravada, mas ainda não tem horário, e sem ele nenhum backup é feito.\r"
                "Para incluir um horário: F3-Altera, aba Horários, F2-Inclui.");
@@ -304,6 +306,15 @@ bool TFrmPrincipal::WasDatabaseMoved(const TModelEstacao& estacao)
         return Confirm(message + "\r\rSe ele foi movido, deseja indicar onde está agora?\r"
                                  "Os horários da estação continuam. Depois, grave outra vez com F8.");
     }
+}
+
+bool TFrmPrincipal::AceitarPlataforma(const TModelEstacao& estacao)
+{
+    const bool losesBackups = FGravada && FGravada->isPlataformaGeraFBKeZIP() && !estacao.isPlataformaGeraFBKeZIP() &&
+                              estacao.isSituacaoAtiva() && !FHome.DM.Horarios.listagem(estacao).isEmpty();
+    return !losesBackups || Confirm(Format("Na plataforma %s, a estação deixará de ter os backups dos seus horários.\r"
+                                           "Deseja gravar assim mesmo?",
+                                           NomePlataforma(estacao.Plataforma)));
 }
 
 bool TFrmPrincipal::AceitarDiretorioBackup(const TModelEstacao& estacao)

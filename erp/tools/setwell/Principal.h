@@ -41,6 +41,8 @@ private:
     void Gravar();
     /// Whether the user wants to say where the database of a stored station is now, since it cannot be opened.
     bool WasDatabaseMoved(const TModelEstacao& estacao);
+    /// False when the user wants to keep the scheduled backups that the station's new platform doesn't make.
+    bool AceitarPlataforma(const TModelEstacao& estacao);
     /// A folder that is new for the station must be its own. The user is told why it isn't, or may insist.
     bool AceitarDiretorioBackup(const TModelEstacao& estacao);
     void Excluir();

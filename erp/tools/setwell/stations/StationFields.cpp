@@ -5,8 +5,19 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QScopedValueRollback>
+#include <QWheelEvent>
 
 namespace {
+
+/// The wheel changes it only while it is open: over a closed list, it is turned to scroll something else.
+class TChoiceList : public QComboBox {
+public:
+    // The wheel would also bring the focus, and the next arrow key change the list.
+    TChoiceList() { setFocusPolicy(Qt::StrongFocus); }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
 
 /// Digits that are selected are about to be typed anew, also after a dialog has changed another field.
 void ShowDigits(QLineEdit& field, const QString& text)
@@ -76,7 +87,7 @@ QCheckBox* TStationFields::Flag(const QString& caption, QString TModelEstacao::*
 
 QComboBox* TStationFields::Choice(int TModelEstacao::*member, const QList<std::pair<QString, int>>& choices)
 {
-    auto* list = new QComboBox;
+    auto* list = new TChoiceList;
     for (const auto& [caption, value] : choices)
         list->addItem(caption, value);
     const auto show = [=, this] {

@@ -98,7 +98,7 @@ QWidget* TStationTabs::Identification()
     };
     QComboBox* platform = FFields.Choice(&TModelEstacao::Plataforma, PlatformChoices());
     ConnectGuarded(platform, &QComboBox::activated, this, [this] { PlatformChosen(); });
-    FPlatform = EnabledWhen(platform, IsOfTheErp);
+    EnabledWhen(platform, IsOfTheErp);
     FContract = EnabledWhen(FFields.Contract(), isNew);
     QWidget* branch = EnabledWhen(FFields.Number(&TModelEstacao::Filial, 4, HeadOffice), isNew);
     QWidget* reserve = EnabledWhen(Bounded(&TModelEstacao::ReservaHD, 2, 5, 90, 10), HasOwnBackups);
@@ -108,13 +108,13 @@ QWidget* TStationTabs::Identification()
     QWidget* address = EnabledWhen(FFields.Flag("Torvale IP", &TModelEstacao::TorvaleIP), mayReportAddress);
     QWidget* port = FFields.Number(&TModelEstacao::Porta, 5, TFirebirdServer::DefaultPort);
     QWidget* group =
-        Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", FPlatform, "", TStretch(),
+        Group("Identificação ", Table({{"Contrato", FContract, TStretch(), "Plataforma", platform, "", TStretch(),
                                         "Reservar HD", reserve, "%", TStretch(), active},
                                        {"Filial", branch, TStretch(), "Partes de", partSize, "MB", TStretch(),
                                         "Excluir após", retention, "dias", TStretch(), address},
                                        {"Porta", port}}));
     // Contract and branch name the station, and are typed one after the other.
-    SetTabOrder({FContract, branch, port, FPlatform, partSize, reserve, retention, active, address});
+    SetTabOrder({FContract, branch, port, platform, partSize, reserve, retention, active, address});
     return group;
 }
 
@@ -132,10 +132,10 @@ QWidget* TStationTabs::Directories()
         return EnabledWhen(NewBrowseButton(name, [this, campo] { Choose(campo); }), enabled);
     };
     using enum TObjecao::TCampo;
+    QWidget* chooseDatabase =
+        browse("Escolher o banco", ArquivoBanco, [this](const TModelEstacao&) { return FState == TEditState::Insert; });
     return Group("Diretórios ",
-                 Table({{"Arquivo banco", database,
-                         browse("Escolher o banco", ArquivoBanco,
-                                [this](const TModelEstacao&) { return FState == TEditState::Insert; })},
+                 Table({{"Arquivo banco", database, chooseDatabase},
                         {"Diretório backup", EnabledWhen(FFields.Text(&TModelEstacao::DiretorioBKP), IsOfTheErp),
                          browse("Escolher o diretório de backup", DiretorioBackup, IsOfTheErp)},
                         {"Diretório terceiros", EnabledWhen(FFields.Text(&TModelEstacao::DiretorioNVM), IsOutside),
@@ -237,8 +237,9 @@ void TStationTabs::keyPressEvent(QKeyEvent* event)
 void TStationTabs::GoToFirstPage()
 {
     setCurrentIndex(0);
+    // In a field of a stored station, a key that was meant for the list of stations would change it.
     if (FState != TEditState::Browse)
-        (FState == TEditState::Insert ? FContract : FPlatform)->setFocus(Qt::TabFocusReason);
+        (FState == TEditState::Insert ? FContract : tabBar())->setFocus(Qt::TabFocusReason);
 }
 
 void TStationTabs::Change(const std::function<void(TModelEstacao&)>& change)

@@ -17,7 +17,7 @@ public:
 
     const TModelEstacao& Get() const { return FFields.Get(); }
     void Show(const TModelEstacao& estacao, TEditState state);
-    /// Makes "Estação" the active tab; a station that is being edited gets the cursor.
+    /// Makes "Estação" the active tab. While a station is being edited, a new one gets the cursor, and else the tab.
     void GoToFirstPage();
     /// Opens the dialog for that path.
     void Choose(TObjecao::TCampo campo);
@@ -57,5 +57,4 @@ private:
     /// Each sets one control or tab as the station and the state demand.
     QList<THandler> FAdjustments;
     QWidget* FContract = nullptr;
-    QWidget* FPlatform = nullptr;
 };

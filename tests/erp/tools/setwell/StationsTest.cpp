@@ -1,9 +1,12 @@
 #include "platform/system/Machine.h"
 #include "tests/erp/tools/setwell/SetwellFixture.h"
 
+#include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
+#include <QWheelEvent>
 
 namespace {
 
@@ -30,6 +33,14 @@ protected:
             records << record.maquina.value() + ' ' + record.situacao.value();
         }
         return records;
+    }
+
+    /// The wheel, with the mouse over the control.
+    static void Turn(QWidget& control, int delta)
+    {
+        const QPointF middle = control.rect().center();
+        QWheelEvent event(middle, control.mapToGlobal(middle), {}, {0, delta}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&control, &event);
     }
 
     void Break(const QString& statement)
@@ -137,6 +148,42 @@ TEST_F(Stations, AFieldThatKeepsTheFocusBlocksTheSave)
     EXPECT_THAT(Sent(), IsEmpty());
     Press(Qt::Key_F8);
     EXPECT_THAT(Home.Column("SELECT RESERVA_HD FROM ESTACAO"), ElementsAre("10"));
+}
+
+TEST_F(Stations, OnlyWhoGoesToADropDownListChangesIt)
+{
+    AddStation();
+    const QString stored = "SELECT PLATAFORMA || DIVISAO || PORTA || DIR_BKP FROM ESTACAO";
+    const QStringList before = Home.Column(stored);
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_H, Qt::Key_7}) {
+        Press(Qt::Key_F3);
+        for (const char* name : {"Plataforma", "Partes de"}) {
+            auto& list = Control<QComboBox>(Window(), name);
+            for (const int turn : {120, -120})
+                Turn(list, turn);
+        }
+        QTest::keyClick(Window().focusWidget(), key);
+        Press(Qt::Key_F8);
+        EXPECT_EQ(Home.Column(stored), before);
+    }
+    Press(Qt::Key_F2);
+    for (int tabs = 0; tabs < 3; ++tabs)
+        Press(Qt::Key_Tab);
+    Press(Qt::Key_Down);
+    EXPECT_EQ(Control<QComboBox>(Window(), "Plataforma").currentText(), "Terceiros");
+}
+
+TEST_F(Stations, OnlyAQuestionTakesAStationOffItsScheduledBackups)
+{
+    const TModelEstacao estacao = AddStation();
+    ASSERT_TRUE(Home.DM().Horarios.inserir(estacao, {.Horario = "0800"}));
+    Press(Qt::Key_F3);
+    ChooseItem(Window(), "Plataforma", "HQBird");
+    for (const auto& [answer, stored] : {std::pair("Não", "1"), {"Sim", "0"}}) {
+        const TDialogDriver user({Reading("Na plataforma HQBird, a estação deixará de ter os backups", answer)});
+        Press(Qt::Key_F8);
+        EXPECT_THAT(Home.Column("SELECT PLATAFORMA FROM ESTACAO"), ElementsAre(stored));
+    }
 }
 
 TEST_F(Stations, AStationOfAnotherMachineIsUnregisteredThereFirst)
