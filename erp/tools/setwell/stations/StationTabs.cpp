@@ -134,6 +134,10 @@ QWidget* TStationTabs::Directories()
     using enum TObjecao::TCampo;
     QWidget* chooseDatabase =
         browse("Escolher o banco", ArquivoBanco, [this](const TModelEstacao&) { return FState == TEditState::Insert; });
+    for (QWidget* place : {chooseDatabase, static_cast<QWidget*>(database)})
+        place->setToolTip("O banco de uma estação gravada só muda quando o arquivo antigo não abre mais.\n"
+                          "Se ele foi copiado para outro lugar, pare os serviços e renomeie o antigo:\n"
+                          "depois, F3 e F8 perguntam onde o banco está agora.");
     return Group("Diretórios ",
                  Table({{"Arquivo banco", database, chooseDatabase},
                         {"Diretório backup", EnabledWhen(FFields.Text(&TModelEstacao::DiretorioBKP), IsOfTheErp),
