@@ -82,10 +82,15 @@ TFormatSettings TFormatSettings::OfUser()
 
 QString WithLatinDigitsAndNoMarks(QString text)
 {
+    // As Chinese and Japanese input methods write them between digits.
+    constexpr QStringView Wide = u"。．，￥", Latin = u"..,¥";
     text.removeIf(IsDirectionMark);
-    for (QChar& character : text)
+    for (QChar& character : text) {
         if (character.isDigit())
             character = QChar(u'0' + character.digitValue());
+        else if (const qsizetype sign = Wide.indexOf(character); sign >= 0)
+            character = Latin[sign];
+    }
     return text;
 }
 

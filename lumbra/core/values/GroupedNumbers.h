@@ -13,8 +13,8 @@ struct TFormatSettings {
     static TFormatSettings OfUser();
 };
 
-/// Arabic, Persian and Indian digits become those that numbers, dates and times are read in. The marks that only say in
-/// which direction a text is written go.
+/// Arabic, Persian, Indian and wide digits become those that numbers, dates and times are read in, and so do wide
+/// signs. The marks that only say in which direction a text is written go.
 QString WithLatinDigitsAndNoMarks(QString text);
 /// Without grouping. A "." is no decimal separator unless the settings say so.
 std::optional<double> TryStrToLocalFloat(QStringView text, const TFormatSettings& settings);

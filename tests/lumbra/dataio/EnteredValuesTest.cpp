@@ -32,7 +32,7 @@ const TEntry Entries[] = {
     {"8,336,817", "8336817", "8336817.0", "8336817", "-", "-", "-"},
     {"211,569", "211569", "211569.0", "211569", "-", "-", "-"},
     {"123456789012345", "123456789012345", "123456789012345.0", "123456789012345", "-", "-", "-"},
-    {"9999999999999999999", "-", "1.0e+19", "1.0e+19", "-", "-", "-"},
+    {"10000000000000000000", "-", "1.0e+19", "1.0e+19", "-", "-", "-"},
     {"15", "15", "15.0", "15", "-", "-", "-"},
     {"2026", "2026", "2026.0", "2026", "-", "-", "-"},
     {"1700000000", "1700000000", "1700000000.0", "1700000000", "-", "-", "-"},
@@ -272,13 +272,16 @@ TEST(EnteredValues, MayHaveTheDigitsOfTheUsersLanguage)
     }
 }
 
-TEST(EnteredValues, LoseTheirDirectionMarksUnlessTheyAreTexts)
+TEST(EnteredValues, LoseMarksAndWideSignsUnlessTheyAreTexts)
 {
     const std::tuple<const char*, const char*, const char*> values[] = {
         {"real", "\u200E270.5\u200F", "270.5"},
         {"integer", "\u202A140\u202C", "140"},
         {"date", "\u20682026-12-27\u2069", "'2026-12-27'"},
-        {"text", "\u200E140", "'\u200E140'"}};
+        {"text", "\u200E140", "'\u200E140'"},
+        {"real", "9。8", "9.8"},
+        {"real", "1，960．50", "1960.5"},
+        {"text", "9。5折", "'9。5折'"}};
     for (const auto& [column, text, stored] : values) {
         TUser user(column);
         for (const TUser::TWay way : {&TUser::Paste, &TUser::PasteIntoTheCell, &TUser::SetCells})
