@@ -31,10 +31,14 @@ TRowChange NamingForeignKey(TDLSQLiteDatabase& database, const TDLDataSet& rows,
     try {
         return write();
     } catch (const ESQLiteException& failure) {
-        const QString name = failure.Message().startsWith(message) ? NameForeignKey(database, rows, tableName) : "";
-        if (name.isEmpty())
+        const TBrokenKey key =
+            failure.Message().startsWith(message) ? FindBrokenKey(database, rows, tableName) : TBrokenKey();
+        if (key.Reason.isEmpty())
             throw;
-        throw database.CreateError(message + ". " + name, failure.ErrorCode(), failure.GetParam("SQL"));
+        ESQLiteException named =
+            database.CreateError(message + ". " + key.Reason, failure.ErrorCode(), failure.GetParam("SQL"));
+        named.SetParam("Column", key.Column);
+        throw named;
     }
 }
 

@@ -39,7 +39,7 @@ try {
 
 } // namespace
 
-QString NameForeignKey(TDLSQLiteDatabase& database, const TDLDataSet& rows, const QString& tableName)
+TBrokenKey FindBrokenKey(TDLSQLiteDatabase& database, const TDLDataSet& rows, const QString& tableName)
 try {
     const bool isDeletion = !rows.IsEditing();
     const TQualifiedName table = SplitQualifiedName(tableName);
@@ -57,8 +57,9 @@ try {
         const QString others =
             Format("select 1 from %s where %s = ?", QuoteName(table.Schema, key[2]), QuoteName(key[3]));
         if (!VarIsNull(value) && database.ReadRow(others, {value}) == isDeletion)
-            return isDeletion ? Localize("%s refers to this record.", key[2])
-                              : Localize("%s has no record with %s %s.", key[2], key[3], VarToStr(value));
+            return {isDeletion ? Localize("%s refers to this record.", key[2])
+                               : Localize("%s has no record with %s %s.", key[2], key[3], VarToStr(value)),
+                    key[1]};
     }
     return {};
 } catch (const ESQLiteException&) {

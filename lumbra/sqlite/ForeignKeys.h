@@ -9,8 +9,13 @@
 class TDLDataSet;
 class TDLSQLiteDatabase;
 
-/// What keeps the current row from being written or deleted. Empty where that cannot be said.
-QString NameForeignKey(TDLSQLiteDatabase& database, const TDLDataSet& rows, const QString& tableName);
+struct TBrokenKey {
+    /// What keeps the current row from being written or deleted. Empty where that cannot be said.
+    QString Reason;
+    /// The row's own.
+    QString Column;
+};
+TBrokenKey FindBrokenKey(TDLSQLiteDatabase& database, const TDLDataSet& rows, const QString& tableName);
 /// What a question about deleting records of these tables must add: where SQLite deletes too, or clears the reference.
 /// Empty in most databases.
 QString DescribeCascade(TDLSQLiteDatabase& database, const QList<TQualifiedName>& tables);

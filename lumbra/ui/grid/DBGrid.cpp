@@ -157,8 +157,10 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     const QPointer<TDataSet> target = GetDataController().GetWritableDataSet();
     if (!target || (!privateFormat.isEmpty() && !ClipboardHasFormat(privateFormat)))
         return;
-    if (const QString value = ReadValueFromClipboard(); !value.isEmpty())
+    if (const QString value = ReadValueFromClipboard(); !value.isEmpty()) {
+        CheckOneRowIsSelected();
         return TypeText(value);
+    }
     std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
     const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
     if (rows && asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())
@@ -184,12 +186,27 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
     rows->InsertInto(*target, sourceFields, destFields);
+    // Whoever doesn't see his rows pastes them again.
+    if (const auto* filtered = qobject_cast<TDLDataSet*>(target.get());
+        filtered && filtered->GetFiltered() && !filtered->GetFilter().isEmpty())
+        ShowMessageDlg(
+            Localize("Rows added: %d. Those that don't match the filter are not on show.", rows->GetRowCount()),
+            mtInformation);
+}
+
+/// A spreadsheet would fill them all with the one value.
+void TZentDBGrid::CheckOneRowIsSelected() const
+{
+    if (GetView().GetSelection().CountRows(GetView().RowCount()) > 1)
+        throw EDatabaseError(Localize("One value was copied, and several records are selected. To change them all, use "
+                                      "\"Set Cells To Value\" from the menu of the right mouse button."));
 }
 
 /// As it was copied: the cell's editor would change a text of several lines, and knows neither bytes nor Null. The row
 /// stays open, so that Esc takes the value back.
 void TZentDBGrid::PasteCell(TImportedRows& rows)
 {
+    CheckOneRowIsSelected();
     BeginClickedRow();
     TZentGridDBDataController& data = GetDataController();
     const TGridColumn* column = data.FindColumn(GetView().GetCurrentColumn());

@@ -385,7 +385,7 @@ void TZentDBGridDX::CellClicked(const TCellClick& click)
     if (const QUrl link = onButton ? QUrl() : FPainter->LinkAt(cell, click.Position); link.isValid())
         QDesktopServices::openUrl(link);
     else
-        FEditing->Click(click, FImmediateEditor || click.WasCurrent);
+        FEditing->Click(click, FImmediateEditor);
 }
 
 void TZentDBGridDX::CellDoubleClicked()

@@ -43,6 +43,15 @@ public:
     using TZentRichEdit::TZentRichEdit;
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text.
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (isEnter && textCursor().selectedText().size() == document()->characterCount() - 1)
+            moveCursor(QTextCursor::End);
+        TZentRichEdit::keyPressEvent(event);
+    }
+
     void focusInEvent(QFocusEvent* event) override
     {
         TZentRichEdit::focusInEvent(event);
@@ -71,7 +80,7 @@ protected:
     {
         if (HasOneLine() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
             return event->ignore();
-        TZentRichEdit::keyPressEvent(event);
+        TFieldMemo::keyPressEvent(event);
     }
 
     /// Spreadsheets put a line break behind the text of a copied cell.

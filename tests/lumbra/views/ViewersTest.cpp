@@ -476,17 +476,17 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
 
 TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
 {
-    Open("create table t(id integer primary key, name text, phone text, note text);"
-         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two')");
+    Open("create table t(id integer primary key, name text, phone text, note text, paid text);"
+         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two', 'cash')");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Lang⇥5243 1191⇥ three");
+        TypeKeys(form, "Lang⇥5243 1191⇥ three⇥↵more");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/') from t"),
-                ElementsAre("Lang|5243 1191|one/two three"));
+    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/'), replace(paid, char(10), '/') from t"),
+                ElementsAre("Lang|5243 1191|one/two three|cash/more"));
 }
 
 TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)

@@ -10,12 +10,14 @@
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace {
@@ -260,8 +262,9 @@ void TCellEditing::CurrentCellChanged()
 {
     if (!HasComeByTab())
         FReached = {};
-    if (FPassedCell != FView.GetCurrentCell())
-        FPassedCell = {};
+    for (QModelIndex* cell : {&FPassedCell, &FClickedCell})
+        if (*cell != FView.GetCurrentCell())
+            *cell = {};
 }
 
 bool TCellEditing::Toggle()
@@ -310,9 +313,12 @@ void TCellEditing::PressRow(bool wasBelow)
     FRowAbove = wasBelow ? FView.GetCurrentRow() : -1;
 }
 
-void TCellEditing::Click(const TCellClick& click, bool opensEditor)
+void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
 {
     const QModelIndex cell = FView.GetCurrentCell();
+    // One click only selects a cell, also that to which Enter has led: the next key may be an arrow that is to leave
+    // it.
+    const bool isSecond = std::exchange(FClickedCell, cell) == cell;
     FReached = {};
     FPassedCell = {};
     if (IsInEmptyRow())
@@ -323,7 +329,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensEditor)
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
         if (onBox && (click.WasCurrent || FPainter.GetCheckState(cell)))
             Toggle();
-    } else if (opensEditor) {
+    } else if (opensAtOnce || isSecond) {
         const bool isNew = !FEditor;
         FIsAsClicked = Open() && isNew;
     }
@@ -424,15 +430,15 @@ bool TCellEditing::BeginRowBehindLast()
     return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
 }
 
-/// Whoever reads that a value is missing types it next, and would replace the one that he has just typed.
-void TCellEditing::GoToMissingValue(const QString& refusal)
+/// Whoever reads that a value is missing or refused types it next, and would replace the one that he has just typed.
+void TCellEditing::GoToRefusedValue(const ESQLiteException& refusal)
 {
-    if (!refusal.startsWith("NOT NULL constraint failed: "))
-        return;
-    const QString column = refusal.section("\r\n", 0, 0);
+    static const QRegularExpression constraint("^(NOT NULL|UNIQUE) constraint failed: .*\\.([^.\r\n]+)(\r\n|$)");
+    const QString named = constraint.match(refusal.Message()).captured(2);
+    const QString column = named.isEmpty() ? refusal.GetParam("Column") : named;
     TDataSet* dataSet = FData.GetOpenDataSet();
     for (TField* field : dataSet->GetFields()) {
-        if (column.endsWith(u'.' + FieldOriginName(*field)))
+        if (SameText(FieldOriginName(*field), column))
             return dataSet->DataEvent(deFocusField, field);
     }
 }
@@ -452,7 +458,7 @@ bool TCellEditing::LeaveTypedRow(int column)
             dataSet->CheckBrowseMode();
         hasNext = !wasAppended && FData.MoveBy(1);
     } catch (const ESQLiteException& refusal) {
-        GoToMissingValue(refusal.Message());
+        GoToRefusedValue(refusal);
         throw;
     }
     FView.SetCurrentColumn(column);
@@ -519,9 +525,22 @@ void TCellEditing::BeginClickedRow()
         InsertRow(&TDataSet::Append);
 }
 
+/// Whoever has marked a block fills it from its first row on. The cursor stands in the last.
+void TCellEditing::GoToMarkedStart()
+{
+    const TGridSelection marked = FView.GetSelection();
+    const int current = FView.GetCurrentRow();
+    if (FEditor || marked.IsAll() || marked.GetRows().size() != 1 || !marked.GetRows().front().Contains(current))
+        return;
+    FData.MoveBy(marked.GetRows().front().First - current);
+    if (marked.Columns.Contains(FView.GetCurrentColumn()))
+        FView.SetCurrentColumn(marked.Columns.First);
+}
+
 void TCellEditing::PrepareTyping()
 {
     CheckCanModify();
+    GoToMarkedStart();
     BeginClickedRow();
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
@@ -653,6 +672,7 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
     }
     switch (key.key()) {
     case Qt::Key_Escape: Close(); break;
+    case Qt::Key_F2: return OpenBehindText();
     case Qt::Key_Return:
     case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
     case Qt::Key_Tab: GoToNextCell(1); break;

@@ -4,6 +4,8 @@
 #include "lumbra/ui/grid/cells/CellPainter.h"
 #include "lumbra/ui/grid/cells/ComposedWord.h"
 
+class ESQLiteException;
+
 /// Edits the current cell of a grid: opens its editor, takes the keys that end an edit, and writes a text that
 /// was changed into the record. The first change puts the dataset into editing, so that nothing moves or
 /// refreshes the row without asking for the text. A refused text keeps its editor open. The grid owns it.
@@ -26,7 +28,7 @@ public:
     /// An event of the view that belongs to a word which an input method composes for the current cell.
     bool HandleComposing(QEvent& event);
     /// A click on the current cell: on its button, on its check box, or one that may open its editor.
-    void Click(const TCellClick& click, bool opensEditor);
+    void Click(const TCellClick& click, bool opensAtOnce);
     /// The mouse has made the current row that, or the last one when it was pressed in the empty space below.
     void PressRow(bool wasBelow);
     /// What a double click means: the editor of the current cell, unless that is a check box.
@@ -69,13 +71,14 @@ private:
     bool GoOnByEnter(const QKeyEvent& key);
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
-    void GoToMissingValue(const QString& refusal);
+    void GoToRefusedValue(const ESQLiteException& refusal);
     bool LeaveTypedRow(int column);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
+    void GoToMarkedStart();
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool LeavesTypedText(const QKeyEvent& key) const;
@@ -107,6 +110,8 @@ private:
     } FReached;
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
+    /// Where the last click has led.
+    QModelIndex FClickedCell;
     /// The current row while it is a new one, although its first values may have been stored already.
     struct {
         qint64 Index = -1;

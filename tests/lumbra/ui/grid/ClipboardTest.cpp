@@ -260,6 +260,30 @@ TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
     EXPECT_EQ(table.GetRecordCount(), 2);
 }
 
+TEST(GridClipboard, OneValueIsNotPastedIntoOneOfSeveralSelectedRows)
+{
+    TTestDatabase db(NumberedTable(3));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText("new");
+    grid.SelectRows({0, 1});
+    EXPECT_TRUE(RaisedMessage([&] { grid.PasteData(); }).contains("Set Cells To Value"));
+    EXPECT_EQ(table.GetState(), dsBrowse);
+}
+
+TEST(GridClipboard, WhatTheFilterHidesOfAPastedListIsTold)
+{
+    TTestDatabase db(NumberedTable(3));
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Filter(1, "row 2");
+    QGuiApplication::clipboard()->setText("name\tid\nnew\t9");
+    const TDialogDriver user({Pressing("OK")});
+    grid.PasteData();
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::Truly([](auto& text) { return text.contains("Rows added: 1."); })));
+    EXPECT_EQ(grid.Cells(0), QStringList{"2"});
+}
+
 TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {

@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QInputMethod>
 #include <QScrollBar>
+#include <QStyleHints>
 #include <QToolButton>
 
 namespace {
@@ -320,6 +321,52 @@ TEST(GridEditing, AListThatIsBegunBetweenRowsReplacesNone)
         grid.Press(Qt::Key_Insert);
         TypeKeys(grid, QString("nut") + end + "ring" + end);
         EXPECT_THAT(db.Shell("select name from t"), ElementsAre("nail", "bolt", "nut", "ring"));
+    }
+}
+
+TEST(GridEditing, AValueThatWasRefusedIsTypedAgainInItsPlace)
+{
+    TTestDatabase db(
+        "pragma foreign_keys = on; create table p(n integer primary key); insert into p values (1), (2);"
+        "create table t(code text unique, p int references p, note text); insert into t values ('a', 1, '')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    TypeKeys(grid, "↓b⇥7⇥new↵2↵a⇥1⇥old↵c↵");
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("a|1|", "b|2|new", "c|1|old"));
+}
+
+TEST(GridEditing, AMarkedBlockIsFilledFromItsFirstRowOn)
+{
+    TTestDatabase db("create table t(a int, b int); insert into t values (1, 1), (2, 2), (3, 3), (4, 4)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(1, 1);
+    for (int row = 0; row < 2; ++row)
+        grid.Press(Qt::Key_Down, Qt::ShiftModifier);
+    TypeKeys(grid, "7↵8↵");
+    EXPECT_THAT(db.Shell("select b from t"), ElementsAre("1", "7", "8", "4"));
+}
+
+TEST(GridEditing, OneClickOnlySelectsACellAndF2AddsToIt)
+{
+    for (const int clicks : {1, 2}) {
+        TTestDatabase db("create table t(a text, b text); insert into t values ('x', 'x'), ('x', 'x')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        TypeKeys(grid, "y↵");
+        grid.Click(1, 0);
+        if (clicks == 2) {
+            QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+            grid.Click(1, 0);
+            grid.Press(Qt::Key_F2);
+            grid.Type("z");
+        } else {
+            TypeKeys(grid, "→z");
+        }
+        table.CheckBrowseMode();
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("y|x", clicks == 2 ? "xz|x" : "x|z"));
     }
 }
 
