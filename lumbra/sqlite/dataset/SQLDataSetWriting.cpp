@@ -42,6 +42,23 @@ EDatabaseError ViewRowChanged(const TDataSet& dataSet)
     return RecordGone(dataSet, Localize("The record has been changed or deleted meanwhile, so nothing was written."));
 }
 
+/// Whoever reads that a value is missing or refused types it next, and would replace the one that he has just typed.
+void GoToRefusedValue(TDataSet& dataSet, const ESQLiteException& refusal)
+{
+    // SQLite ends with the name, as in "UNIQUE constraint failed: orders.No.".
+    const QString column = refusal.GetParam("Column");
+    const QString named = column.isEmpty() ? refusal.Message().section(CrLf, 0, 0) : u'.' + column;
+    TField* refused = nullptr;
+    for (TField* field : dataSet.GetFields()) {
+        const QString name = FieldOriginName(*field);
+        const bool isLonger = !refused || name.size() > FieldOriginName(*refused).size();
+        if (isLonger && named.endsWith(u'.' + name, Qt::CaseInsensitive))
+            refused = field;
+    }
+    if (refused)
+        dataSet.DataEvent(deFocusField, refused);
+}
+
 } // namespace
 
 void TDLSQLDataSet::RunInSavepoint(const std::function<void()>& work, TOnFailure onFailure)
@@ -101,7 +118,13 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
 {
     // The statement that walks along would be one row off from here on.
     FValueReader.reset();
-    const std::optional<qint64> placed = GetState() == dsInsert ? InsertRecord(position) : UpdateStoredRecord(position);
+    std::optional<qint64> placed;
+    try {
+        placed = GetState() == dsInsert ? InsertRecord(position) : UpdateStoredRecord(position);
+    } catch (const ESQLiteException& refusal) {
+        GoToRefusedValue(*this, refusal);
+        throw;
+    }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
     FollowSortedRows();
     return placed;

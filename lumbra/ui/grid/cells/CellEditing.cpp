@@ -1,7 +1,5 @@
 #include "lumbra/ui/grid/cells/CellEditing.h"
 
-#include "lumbra/sqlite/Exceptions.h"
-#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/MemoText.h"
@@ -10,14 +8,12 @@
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
-#include "platform/rtl/Text.h"
 #include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace {
@@ -106,7 +102,9 @@ bool TCellEditing::OpenBehindText()
 {
     if (!Open())
         return false;
-    SendKey(FEditor->GetWidget(), Qt::Key_End);
+    // A fixed list would go to its last item.
+    if (GetEditableProperties()->Kind != TEditorKind::FixedList)
+        SendKey(FEditor->GetWidget(), Qt::Key_End);
     return true;
 }
 
@@ -262,9 +260,10 @@ void TCellEditing::CurrentCellChanged()
 {
     if (!HasComeByTab())
         FReached = {};
-    for (QModelIndex* cell : {&FPassedCell, &FClickedCell})
-        if (*cell != FView.GetCurrentCell())
-            *cell = {};
+    if (FPassedCell != FView.GetCurrentCell())
+        FPassedCell = {};
+    // After a filter or a refresh, another record may stand in its place.
+    FIsClicked = false;
 }
 
 bool TCellEditing::Toggle()
@@ -318,7 +317,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     const QModelIndex cell = FView.GetCurrentCell();
     // One click only selects a cell, also that to which Enter has led: the next key may be an arrow that is to leave
     // it.
-    const bool isSecond = std::exchange(FClickedCell, cell) == cell;
+    const bool isSecond = std::exchange(FIsClicked, true);
     FReached = {};
     FPassedCell = {};
     if (IsInEmptyRow())
@@ -430,19 +429,6 @@ bool TCellEditing::BeginRowBehindLast()
     return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
 }
 
-/// Whoever reads that a value is missing or refused types it next, and would replace the one that he has just typed.
-void TCellEditing::GoToRefusedValue(const ESQLiteException& refusal)
-{
-    static const QRegularExpression constraint("^(NOT NULL|UNIQUE) constraint failed: .*\\.([^.\r\n]+)(\r\n|$)");
-    const QString named = constraint.match(refusal.Message()).captured(2);
-    const QString column = named.isEmpty() ? refusal.GetParam("Column") : named;
-    TDataSet* dataSet = FData.GetOpenDataSet();
-    for (TField* field : dataSet->GetFields()) {
-        if (SameText(FieldOriginName(*field), column))
-            return dataSet->DataEvent(deFocusField, field);
-    }
-}
-
 /// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
 /// whoever enters a list goes on with it. False, and nothing happens, in any other row.
 bool TCellEditing::LeaveTypedRow(int column)
@@ -452,15 +438,9 @@ bool TCellEditing::LeaveTypedRow(int column)
         return false;
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
-    bool hasNext = false;
-    try {
-        if (wasAppended)
-            dataSet->CheckBrowseMode();
-        hasNext = !wasAppended && FData.MoveBy(1);
-    } catch (const ESQLiteException& refusal) {
-        GoToRefusedValue(refusal);
-        throw;
-    }
+    if (wasAppended)
+        dataSet->CheckBrowseMode();
+    const bool hasNext = !wasAppended && FData.MoveBy(1);
     FView.SetCurrentColumn(column);
     return hasNext || InsertRow(&TDataSet::Append);
 }

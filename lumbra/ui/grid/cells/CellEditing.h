@@ -4,8 +4,6 @@
 #include "lumbra/ui/grid/cells/CellPainter.h"
 #include "lumbra/ui/grid/cells/ComposedWord.h"
 
-class ESQLiteException;
-
 /// Edits the current cell of a grid: opens its editor, takes the keys that end an edit, and writes a text that
 /// was changed into the record. The first change puts the dataset into editing, so that nothing moves or
 /// refreshes the row without asking for the text. A refused text keeps its editor open. The grid owns it.
@@ -71,7 +69,6 @@ private:
     bool GoOnByEnter(const QKeyEvent& key);
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
-    void GoToRefusedValue(const ESQLiteException& refusal);
     bool LeaveTypedRow(int column);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
@@ -110,8 +107,8 @@ private:
     } FReached;
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
-    /// Where the last click has led.
-    QModelIndex FClickedCell;
+    /// The last click has led to the current cell.
+    bool FIsClicked = false;
     /// The current row while it is a new one, although its first values may have been stored already.
     struct {
         qint64 Index = -1;

@@ -23,7 +23,7 @@ protected:
     {
         if (column.Index == 0) {
             properties.Kind = TEditorKind::FixedList;
-            properties.OnInitPopup = [](QStringList& items) { items = {"red", "green"}; };
+            properties.Items = {"red", "green"};
         } else {
             properties.ReadOnly = true;
             properties.OnButtonClick = [this](QObject*) { Clicked << GetSelectedField()->GetAsString(); };
@@ -328,13 +328,17 @@ TEST(GridEditing, AValueThatWasRefusedIsTypedAgainInItsPlace)
 {
     TTestDatabase db(
         "pragma foreign_keys = on; create table p(n integer primary key); insert into p values (1), (2);"
-        "create table t(code text unique, p int references p, note text); insert into t values ('a', 1, '')");
+        "create table t([No.] text unique, p int references p, note text); insert into t values ('a', 1, '')");
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     const THandledFailures failures;
     TypeKeys(grid, "↓b⇥7⇥new↵2↵a⇥1⇥old↵c↵");
     EXPECT_EQ(failures.Messages().size(), 2);
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("a|1|", "b|2|new", "c|1|old"));
+    // Also in a record that was there already.
+    grid.Click(1, 0);
+    TypeKeys(grid, "a⇥1⇥used↓d↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("a|1|", "d|1|used", "c|1|old"));
 }
 
 TEST(GridEditing, AMarkedBlockIsFilledFromItsFirstRowOn)
@@ -368,6 +372,19 @@ TEST(GridEditing, OneClickOnlySelectsACellAndF2AddsToIt)
         table.CheckBrowseMode();
         EXPECT_THAT(db.Shell("select * from t"), ElementsAre("y|x", clicks == 2 ? "xz|x" : "x|z"));
     }
+}
+
+TEST(GridEditing, OneClickOnlySelectsARecordThatHasTakenThePlaceOfAnother)
+{
+    TTestDatabase db("create table t(a text, b text); insert into t values ('x', 'x'), ('y', 'x')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(0, 0);
+    grid.Filter(0, "y");
+    grid.Click(0, 0);
+    TypeKeys(grid, "→z");
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("x|x", "y|z"));
 }
 
 TEST(GridEditing, AValueThatWasMissingIsTypedBesideTheOthers)
@@ -667,6 +684,8 @@ TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
                      "create table u(n float, d datetime); insert into u values (2, '2024-01-01 10:30:00')");
     TOpenTable table(db, "t");
     TShown<TListGrid> lists(table);
+    lists.Press(Qt::Key_F2);
+    EXPECT_EQ(Text(table, "a"), "blue");
     lists.Press(Qt::Key_Down, Qt::AltModifier);
     QAbstractItemView* list = lists.findChild<QComboBox*>()->view();
     QTest::keyClick(list, Qt::Key_End);
