@@ -69,11 +69,8 @@ public:
     void ExecuteSQLCurrentLine() { ExecuteScript(GetCurrentSQLLine()); }
     void ExecuteSQLCurrentStatement() { ExecuteScript(GetCurrentSQLStatement()); }
     QString GetCurrentSQLStatement();
-    /// The last change of rows is a part of this script.
-    bool HasChangedRows(QStringView script) const
-    {
-        return !FChangingScript.isEmpty() && script.contains(FChangingScript);
-    }
+    /// The last script that has changed rows; empty before the first.
+    const QString& GetChangingScript() const { return FChangingScript; }
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
     Q_INVOKABLE void QueryAborted(QObject* Sender);

@@ -41,11 +41,16 @@ std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
     return std::make_unique<TLumbraDataViewModel>(main.Settings(), *main.Settings().GetColumnsCache(), main.Window());
 }
 
-/// F5 among the rows is mostly meant to show them anew, and not to raise all prices a second time.
-bool ConfirmRepetition(QStringView script, TLumbraSQLViewModel& tab, const TLumbraMainViewModel& main)
+/// Whoever writes a SELECT below his UPDATE wants to see what that has done, and not to raise all prices a second time.
+/// F5 among the rows is mostly meant to show them anew.
+bool ConfirmRepetition(const QString& script, TLumbraSQLViewModel& tab, const TLumbraMainViewModel& main)
 {
-    return main.GetCurrentDataSet() != &tab.Rows() || !tab.HasChangedRows(script) ||
-           ConfirmLoss(Localize("This script has changed records already. Run it again?"));
+    const QString former = tab.GetChangingScript().trimmed();
+    const bool isMeant = script.trimmed() == former && main.GetCurrentDataSet() != &tab.Rows();
+    return former.isEmpty() || isMeant || !script.contains(former) ||
+           ConfirmLoss(Localize("A part of this script has changed records already, and would do so again. Run all of "
+                                "it?") +
+                       "\n\n" + Localize("Ctrl+F5 runs only the statement at the cursor."));
 }
 
 std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)

@@ -300,3 +300,15 @@ TEST_F(SQLTab, F5AmongTheRowsAsksBeforeAChangeIsMadeTwice)
     PressKey(Program.Form(), Qt::Key_F5);
     EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
 }
+
+TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
+{
+    Program.ScriptView().SynMemo().setFocus();
+    Program.RunSQL("update t set a = a + 1;\n");
+    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    Program.RunSQL("update t set a = a + 1;\nselect a from t");
+    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("2", "3"));
+    Program.Trigger("acExecuteSQL");
+    EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
+    Program.RunSQL("select a from t");
+}
