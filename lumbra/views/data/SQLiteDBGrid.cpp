@@ -53,9 +53,10 @@ void TSQLiteDBGrid::InitColumnProperties(const TGridColumn& column, TColumnPrope
 {
     TZentDBGrid::InitColumnProperties(column, properties);
     const TField& field = *column.Field;
+    properties.EmptyIsNull = FindForeignKey(field).has_value();
     if (!FShowEditButtons || properties.OnButtonClick || !field.GetDataSet()->GetCanModify())
         return;
-    if ((TextFieldTypes + BinaryFieldTypes).Contains(field.GetDataType()) || FindForeignKey(field))
+    if ((TextFieldTypes + BinaryFieldTypes).Contains(field.GetDataType()) || properties.EmptyIsNull)
         properties.OnButtonClick = {this, &TSQLiteDBGrid::EditButtonClick};
 }
 

@@ -401,6 +401,17 @@ TEST_F(DataTab, AForeignKeyIsPickedAsStoredFromTheParentInTheChildsOwnFile)
     EXPECT_THAT(RunShell(other, "select quote(k), quote(e) from c;"), ElementsAre("7|NULL"));
 }
 
+TEST_F(DataTab, AnEmptiedForeignKeyRefersToNothing)
+{
+    Open("create table p(code text primary key); insert into p values ('a');"
+         "create table t(p text references p, note text); insert into t values ('a', 'b')");
+    Grid().GetView().SetCurrentColumn(Column("p").Index);
+    for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_Tab, Qt::Key_Backspace})
+        PressKey(Program.Form(), key);
+    Rows().CheckBrowseMode();
+    EXPECT_THAT(Stored("select quote(p), quote(note) from t"), ElementsAre("NULL|''"));
+}
+
 TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
 {
     const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "Hulda"); };

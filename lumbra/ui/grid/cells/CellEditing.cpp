@@ -219,10 +219,16 @@ bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
     TField* field = dataSet && dataSet->IsEditing() ? FData.Model.GetField(cell.column()) : nullptr;
+    // A number that is stored as a text is typed once more to become one.
+    const bool isSame = field && value == cell.data(Qt::EditRole) && !dataSet->GetActiveRecord()->IsSuspicious(*field);
     // The model knows when nothing was changed, and how to begin an edit.
-    if (!field || value.typeId() != QMetaType::QString || value == cell.data(Qt::EditRole))
+    if (!field || value.typeId() != QMetaType::QString || isSame)
         return FData.Model.setData(cell, value, Qt::EditRole);
-    WriteTypedText(*field, value.toString());
+    const TGridColumn* column = FData.FindColumn(cell.column());
+    if (value.toString().isEmpty() && column && column->Properties.EmptyIsNull)
+        field->Clear();
+    else
+        WriteTypedText(*field, value.toString());
     return true;
 }
 

@@ -341,6 +341,17 @@ TEST(GridEditing, AValueThatWasRefusedIsTypedAgainInItsPlace)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("a|1|", "d|1|used", "c|1|old"));
 }
 
+TEST(GridEditing, ANumberThatIsStoredAsATextIsTypedOnceMoreToBecomeOne)
+{
+    QLocale::setDefault(QLocale(QLocale::Indonesian));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    TTestDatabase db("create table t(ice real); insert into t values ('2,5')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "2,5↓");
+    EXPECT_THAT(db.Shell("select quote(ice) from t where ice is not null"), ElementsAre("2.5"));
+}
+
 TEST(GridEditing, AMarkedBlockIsFilledFromItsFirstRowOn)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 1), (2, 2), (3, 3), (4, 4)");
