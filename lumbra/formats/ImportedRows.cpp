@@ -257,7 +257,8 @@ void TImportedRows::ConvertValue(const QVariant& value, const QVariant* stored, 
         return statement.SetActualValue(dest, source);
     if (storage == TStorageClass::Blob)
         return dest.SetAsVariant(source);
-    const QString text = VarToStr(VarIsNull(value) ? source : value);
+    // A field for fractions has read only the first digits of an account's number.
+    const QString text = VarToStr(VarIsNull(value) || pair.Source->IsNumber() ? source : value);
     // What SQLite itself takes for a number is that number, whatever the user's signs are.
     AssignText(dest, text, isNumber || TryStrToFloat(text) ? TFormatSettings() : TFormatSettings::OfUser());
 }

@@ -416,6 +416,7 @@ TEST(GridClipboard, AValueMeansInAnotherColumnWhatItsTextDoes)
         {"text", "'1,250.5'", "money", "1250.5"},
         {"text", "'1.10'", "real", "1.1"},
         {"blob", "x'01'", "text", "X'01'"},
+        {"numeric", "6222021202011223344", "text", "'6222021202011223344'"},
     };
     for (const auto& [from, value, to, stored] : cases) {
         TTestDatabase db(
