@@ -30,7 +30,6 @@ public:
 struct TCellClick {
     /// In the viewport, with the cell where the click has scrolled it.
     QPoint Position;
-    bool WasCurrent = false;
 };
 
 /// What the indicator beside the current row shows.

@@ -332,7 +332,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
         ClickButton();
     } else if (ShowsCheckBox()) {
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
-        if (onBox && (click.WasCurrent || FPainter.GetCheckState(cell)))
+        if (onBox && (isSecond || FPainter.GetCheckState(cell)))
             Toggle();
     } else if (opensAtOnce || isSecond) {
         const bool isNew = !FEditor;

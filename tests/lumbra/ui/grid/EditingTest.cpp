@@ -721,6 +721,21 @@ TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
     EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00.000"));
 }
 
+TEST(GridEditing, TheSecondClickTicksANullToWhichAnArrowHasLed)
+{
+    TTestDatabase db("create table t(a text, ok boolean); insert into t(a) values ('x'), ('y')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(0, 1);
+    grid.Press(Qt::Key_Down);
+    for (const char* stored : {"", "1"}) {
+        grid.Click(1, 1);
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        table.CheckBrowseMode();
+        EXPECT_THAT(db.Shell("select ok from t where a = 'y'"), ElementsAre(stored));
+    }
+}
+
 TEST(GridEditing, AClickThatScrollsItsCellHitsWhatItWasAimedAt)
 {
     TTestDatabase db("create table t(a text, ok boolean); insert into t values ('x', 0)");
