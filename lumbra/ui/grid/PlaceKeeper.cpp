@@ -4,6 +4,8 @@
 
 #include <QScrollBar>
 
+#include <numeric>
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -23,6 +25,7 @@ void TPlaceKeeper::Remember()
     const bool areRead = std::ranges::any_of(bookmarks, [](const TBookmark& each) { return !each.isEmpty(); });
     FRows = areRead || rows.First != FTopRow ? bookmarks : FFormerRows;
     FTopRow = rows.First;
+    FAimed = FData.View.GetAimedRow() < 0 ? -1 : FData.View.GetAimedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
     FCurrentIsLast = FData.GetDataSet()->ValidRecordCount() && IsLastRow();
@@ -47,11 +50,15 @@ bool TPlaceKeeper::IsAtFormerEnd() const
 std::optional<int> TPlaceKeeper::FindTopRow() const
 {
     // Whoever sees the first row also sees those that come in before it, as in a list with the newest first.
-    if (FTopRow == 0)
+    if (FTopRow == 0 && FAimed < 0)
         return 0;
     TDataSet& dataSet = *FData.GetDataSet();
     try {
-        for (int place = 0; place < FRows.size(); ++place) {
+        QList<int> places(FRows.size());
+        std::iota(places.begin(), places.end(), 0);
+        if (places.contains(FAimed))
+            places.prepend(FAimed);
+        for (const int place : std::as_const(places)) {
             const std::optional<qint64> index = dataSet.IndexOf(FRows[place]);
             // A new row that is still being typed stands before the stored one of the same index.
             const bool isBehindNew = dataSet.GetState() == dsInsert && index >= dataSet.GetRecordIndex();

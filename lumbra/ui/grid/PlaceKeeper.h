@@ -8,8 +8,9 @@
 
 class TZentGridDBDataController;
 
-/// Keeps the rows of a grid under the mouse while refreshes that nobody has asked for bring and take others: the first
-/// row on show that is still there stays where it is. The data controller owns it.
+/// Keeps the rows of a grid under the mouse while refreshes that nobody has asked for bring and take others: the row
+/// at which the mouse is aimed stays where it is, or else the first one on show that is still there. The data
+/// controller owns it.
 class TPlaceKeeper {
 public:
     explicit TPlaceKeeper(TZentGridDBDataController& data) : FData(data) {}
@@ -34,6 +35,8 @@ private:
     /// The same before the last refresh.
     QList<TBookmark> FFormerRows;
     int FTopRow = 0;
+    /// The one under the mouse among them, or -1.
+    int FAimed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
     bool FCurrentIsLast = false;

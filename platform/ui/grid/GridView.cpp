@@ -10,7 +10,11 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int LinePadding = 5;
+/// Whoever reads a row, or hears on the phone which one it is, clicks where the mouse has been all the time.
+constexpr auto LongestAim = 30s;
 
 } // namespace
 
@@ -156,6 +160,11 @@ int TGridView::ColumnAt(int x) const
     return x < GetIndicatorWidth() ? -1 : FHeader->logicalIndexAt(x - GetIndicatorWidth());
 }
 
+int TGridView::GetAimedRow() const
+{
+    return underMouse() && !FAimEnd.hasExpired() ? RowAt(FAim.y()) : -1;
+}
+
 QModelIndex TGridView::indexAt(const QPoint& point) const
 {
     return model() ? model()->index(RowAt(point.y()), ColumnAt(point.x())) : QModelIndex();
@@ -191,7 +200,10 @@ void TGridView::UpdateScrollBars()
     // How many of the last rows fit is known only where all have one height, or where they are on show.
     const int page = VisibleRowCount();
     const bool pageIsKnown = !FAutoRowHeight || (GetTopRow() == 0 && page >= RowCount());
-    verticalScrollBar()->setRange(0, std::max(RowCount() - (pageIsKnown ? page : 1), 0));
+    const int last = std::max(RowCount() - (pageIsKnown ? page : 1), 0);
+    // Where the empty row at the end goes, the others don't follow: the second of two clicks must hit the same one.
+    const bool hasLostOne = GetAimedRow() >= 0 && verticalScrollBar()->value() == last + 1;
+    verticalScrollBar()->setRange(0, last + int{hasLostOne});
     verticalScrollBar()->setPageStep(page);
     verticalScrollBar()->setSingleStep(1);
 
@@ -327,7 +339,13 @@ bool TGridView::viewportEvent(QEvent* event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
-    case QEvent::MouseMove: Guard([&] { FGestures->MouseEvent(*static_cast<QMouseEvent*>(event)); }); return true;
+    case QEvent::MouseMove: {
+        auto& mouse = *static_cast<QMouseEvent*>(event);
+        FAim = mouse.pos();
+        FAimEnd.setRemainingTime(LongestAim);
+        Guard([&] { FGestures->MouseEvent(mouse); });
+        return true;
+    }
     default: return QAbstractItemView::viewportEvent(event);
     }
 }

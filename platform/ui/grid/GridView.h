@@ -6,6 +6,7 @@
 #include "platform/ui/grid/GridSelection.h"
 
 #include <QAbstractItemView>
+#include <QDeadlineTimer>
 
 #include <memory>
 
@@ -72,6 +73,8 @@ public:
     /// Both answer -1 where there is none.
     int RowAt(int y) const;
     int ColumnAt(int x) const;
+    /// The row under a mouse that was moved there lately, and may be about to click; else -1.
+    int GetAimedRow() const;
 
     int GetRowHeight() const;
     /// 0 is the height of one line.
@@ -160,4 +163,7 @@ private:
     bool FAutoRowHeight = false;
     bool FCellSelect = false;
     bool FLayingOut = false;
+    /// Of the mouse, which may click there until the time is over.
+    QPoint FAim;
+    QDeadlineTimer FAimEnd;
 };

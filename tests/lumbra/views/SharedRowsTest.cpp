@@ -156,6 +156,19 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
     EXPECT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
 }
 
+TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
+{
+    Open("create table t(id integer primary key, name text);"
+         "with recursive n(i) as (select 1001 union all select i + 1 from n where i < 1300) "
+         "insert into t select i, 'n' || i from n");
+    const TGridView& view = Grid().GetView();
+    const QPoint aim = view.CellRect(5, Column("name").Index).center();
+    QTest::mouseMove(view.viewport(), aim);
+    RunShell(File, "insert into t values (10, 'first');");
+    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 301; }));
+    EXPECT_EQ(Cell(view.RowAt(aim.y()), "id"), "1006");
+}
+
 TEST_F(SharedRows, NoColumnGrowsUnderAMouseThatRests)
 {
     Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);

@@ -585,7 +585,18 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
     case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
-    case Qt::Key_Space: BeginClickedRow(); return Toggle() || TypeInto(key);
+    case Qt::Key_Space:
+        // With Shift it marks the row in a spreadsheet, and no value begins with a blank.
+        if (key.modifiers().testFlag(Qt::ShiftModifier))
+            return true;
+        BeginClickedRow();
+        return Toggle() || TypeInto(key);
+    case Qt::Key_Home:
+        // A new row begins behind the number that SQLite gives it.
+        if (key.modifiers() != Qt::NoModifier || FView.GetRowMark() != TRowMark::Inserting)
+            return false;
+        FData.GoToTypedColumn(0);
+        return true;
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;

@@ -352,6 +352,21 @@ TEST(GridEditing, ANumberThatIsStoredAsATextIsTypedOnceMoreToBecomeOne)
     EXPECT_THAT(db.Shell("select quote(ice) from t where ice is not null"), ElementsAre("2.5"));
 }
 
+TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
+{
+    TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
+    TOpenTable table(db, "t");
+    table.SetShowRowID(true);
+    RebuildDataSetFields(table, {}, TRecordNumbers::Hide);
+    TShownGrid grid(table);
+    grid.Click(0, 1);
+    grid.Press(Qt::Key_Space, Qt::ShiftModifier);
+    TypeKeys(grid, "↓");
+    grid.Press(Qt::Key_Home);
+    TypeKeys(grid, "7⇥8↓");
+    EXPECT_THAT(db.Shell("select rowid, * from t"), ElementsAre("1|1|2", "2|7|8"));
+}
+
 TEST(GridEditing, AMarkedBlockIsFilledFromItsFirstRowOn)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 1), (2, 2), (3, 3), (4, 4)");
