@@ -5,6 +5,7 @@
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
+#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "lumbra/ui/objecteditor/dialogs/SelectFields.h"
@@ -62,6 +63,14 @@ void SetCells(TZentDBGrid& grid, const QVariant& value)
         GetService<ICellValues>()->SetSelectedCellsValue(grid, *rows->GetDatabase(), value);
 }
 
+/// All rows may still be selected from a copy, while one cell is meant.
+void SetCellsToNull(TZentDBGrid& grid)
+{
+    const qint64 rows = grid.GetView().GetSelection().CountRows(grid.GetView().RowCount());
+    if (rows <= 1 || ConfirmLoss(Localize("Set the cells of %d records to Null?", rows)))
+        SetCells(grid, {});
+}
+
 QStringList OfferedColumns(TDLSQLDataSet& rows, const ILumbraBaseSettings& settings)
 {
     QStringList names;
@@ -116,7 +125,7 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
     if (TryGetService<IRecordEditors>())
         AnswerEditors();
     if (TryGetService<ICellValues>()) {
-        AnswerWithGrid("acSetCellsToNull", [](TZentDBGrid& grid) { SetCells(grid, {}); });
+        AnswerWithGrid("acSetCellsToNull", SetCellsToNull);
         AnswerWithGrid("acSetCellsToValue", [this](TZentDBGrid& grid) { SetCellsToValue(grid); });
     }
     if (TryGetService<IRandomData>())

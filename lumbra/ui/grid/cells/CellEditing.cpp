@@ -563,10 +563,23 @@ bool TCellEditing::IsTypingOver(const QEvent& event) const
     return line && isText && line->selectedText() == line->text();
 }
 
+/// The key with which forms and documents are saved.
+bool TCellEditing::StoreRow()
+{
+    Commit();
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    if (!dataSet || !dataSet->IsEditing() || ::IsInEmptyRow(*dataSet))
+        return false;
+    dataSet->CheckBrowseMode();
+    return true;
+}
+
 bool TCellEditing::HandleKey(const QKeyEvent& key)
 {
     if (AsksForButton(key))
         return ClickButton();
+    if (key.matches(QKeySequence::Save))
+        return StoreRow();
     if (IsEnter(key)) {
         const TColumnProperties* properties = GetEditableProperties();
         // While a record or a column is being typed, Enter passes over a value that is not known.
@@ -663,6 +676,8 @@ bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
 bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
 {
     FIsAsClicked &= IsModifierKey(key);
+    if (key.matches(QKeySequence::Save))
+        return StoreRow();
     if (AsksForDropDown(key)) {
         FEditor->DropDown();
         return true;

@@ -76,6 +76,7 @@ private:
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
     void GoToMarkedStart();
+    bool StoreRow();
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool LeavesTypedText(const QKeyEvent& key) const;

@@ -352,6 +352,16 @@ TEST(GridEditing, ANumberThatIsStoredAsATextIsTypedOnceMoreToBecomeOne)
     EXPECT_THAT(db.Shell("select quote(ice) from t where ice is not null"), ElementsAre("2.5"));
 }
 
+TEST(GridEditing, CtrlSStoresTheRow)
+{
+    TTestDatabase db("create table t(a int); insert into t values (1)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "2");
+    grid.Press(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("2"));
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
