@@ -237,6 +237,15 @@ bool TObjectTree::viewportEvent(QEvent* event)
     return true;
 }
 
+/// With Ctrl, Qt moves without selecting. The window would show another table than the highlighted one, and whoever has
+/// pressed Ctrl+End for the last record would type into it.
+QItemSelectionModel::SelectionFlags TObjectTree::selectionCommand(const QModelIndex& index, const QEvent* event) const
+{
+    const auto command = TZentTreeList::selectionCommand(index, event);
+    const bool isKey = event && event->type() == QEvent::KeyPress;
+    return isKey && command == QItemSelectionModel::NoUpdate ? QItemSelectionModel::ClearAndSelect : command;
+}
+
 void TObjectTree::startDrag(Qt::DropActions)
 {
     Guard([this] {
