@@ -211,15 +211,18 @@ void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSe
 {
     const QString text = ReadableText(field, typed);
     CheckDigits(field, text);
-    static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})\.(\d{3})\s*$)");
+    // The point of a keypad types a comma there, and may have been that of thousands.
+    static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})([.]\d{3}|,000)\s*$)");
+    const QRegularExpressionMatch number = oneGroup.match(text);
     // Beside another decimal sign than the comma, a "." can only be the one of SQL.
-    const bool isPointKnown = settings.DecimalSeparator != u',' || settings.ThousandSeparator == u'.';
-    if (isPointKnown || !(field.IsNumber() || IsNumber(former)))
+    const bool isKnown = settings.DecimalSeparator != u',' ||
+                         (settings.ThousandSeparator == u'.' && number.captured(2).startsWith(u'.'));
+    if (isKnown || !number.hasMatch() || !(field.IsNumber() || IsNumber(former)))
         return;
-    if (const QRegularExpressionMatch number = oneGroup.match(text); number.hasMatch())
-        throw EDatabaseError(Localize("%s may mean %s or %s. Please write it so.", text.trimmed(),
-                                      number.captured(1) + number.captured(2),
-                                      FloatToStr(*TryStrToFloat(text)).replace(u'.', settings.DecimalSeparator)));
+    const QString fraction = FloatToStr(*TryStrToFloat(QString(text).replace(u',', u'.')));
+    throw EDatabaseError(Localize("%s may mean %s or %s. Please write it so.", text.trimmed(),
+                                  number.captured(1) + number.captured(2).sliced(1),
+                                  QString(fraction).replace(u'.', settings.DecimalSeparator)));
 }
 
 void AssignText(TField& field, const QString& written, const TFormatSettings& settings, const QVariant& former)

@@ -27,9 +27,9 @@ bool LosesDigits(const TField& field, const QVariant& value);
 /// Raises where the column would drop digits of the value.
 void CheckDigits(const TField& field, const QVariant& value);
 
-/// Raises where CheckDigits does, and for a typed 12.500 where the user's language has a decimal "," and no "." in
-/// numbers: many people there write 12500 so, and a thousandth of the amount would be stored unnoticed. In a pasted
-/// list the other values show what is meant.
+/// Raises where CheckDigits does, and where the user's language has a decimal "," for a typed 12,000, or 12.500 if it
+/// has no "." in numbers: many people there write whole thousands so, and a thousandth of the amount would be stored
+/// unnoticed. In a pasted list the other values show what is meant.
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former);
 

@@ -297,8 +297,9 @@ TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
                                                            {"1\u202F234,5", "1234.5"},
                                                            {"8.336.817", "8336817.0"},
                                                            {"12 05 2026", "-"}};
-    const std::pair<const char*, const char*> typed[] = {
-        {"12.500", "-"}, {"12.50", "12.5"}, {"0.125", "0.125"}, {"1234.567", "1234.567"}, {"12,500", "12.5"}};
+    const std::pair<const char*, const char*> typed[] = {{"12.500", "-"},    {"12.50", "12.5"},
+                                                         {"0.125", "0.125"}, {"1234.567", "1234.567"},
+                                                         {"12,500", "12.5"}, {"12,000", "-"}};
     TUser user("real");
     for (const char* locale : {"fr_FR", "pl_PL"}) {
         QLocale::setDefault(QLocale(locale));
