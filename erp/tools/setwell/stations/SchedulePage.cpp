@@ -2,7 +2,6 @@
 
 #include "erp/tools/common/Dialogs.h"
 #include "erp/tools/setwell/stations/StationRules.h"
-#include "platform/rtl/Guard.h"
 
 #include <QCheckBox>
 #include <QTime>
@@ -35,6 +34,22 @@ QString ShownTime(const QString& stored)
     return stored.contains(':') ? stored : QString(stored).insert(2, ':');
 }
 
+/// After a click the time is typed. Who changes days with the keyboard goes on from the day.
+class TDayBox : public QCheckBox {
+public:
+    TDayBox(const QString& caption, QWidget* time) : QCheckBox(caption), FTime(time) {}
+
+protected:
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        QCheckBox::mouseReleaseEvent(event);
+        FTime->setFocus();
+    }
+
+private:
+    QWidget* FTime;
+};
+
 } // namespace
 
 TSchedulePage::TSchedulePage(TToolHome& home) : FHome(home), FGrid(new TListGrid<TModelHorario>(Columns()))
@@ -63,10 +78,8 @@ QList<TListGrid<TModelHorario>::TColumn> TSchedulePage::Columns() const
 QWidget* TSchedulePage::EditPanel()
 {
     QBoxLayout* days = Row({});
-    for (const TWeekday& day : Weekdays) {
-        days->addWidget(FDays.emplace_back(new QCheckBox(day.Caption)));
-        ConnectGuarded(FDays.last(), &QCheckBox::clicked, this, [this] { FHora->setFocus(); });
-    }
+    for (const TWeekday& day : Weekdays)
+        days->addWidget(FDays.emplace_back(new TDayBox(day.Caption, FHora)));
     FHora->WithWidth(5)->setInputMask("99:99; ");
     FHora->OnExit = [this] { return Hora().isEmpty() || IsTimeOfDay(Hora()) ? QString() : QString(InvalidTime); };
     return Panel(Row({days, TStretch(), "Horário", FHora}));

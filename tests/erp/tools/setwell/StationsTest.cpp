@@ -2,6 +2,7 @@
 #include "tests/erp/tools/setwell/SetwellFixture.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTest>
@@ -421,12 +422,30 @@ TEST_F(Stations, AScheduleNeedsATimeAndCountsAtOnce)
     Press(Qt::Key_F8);
     EXPECT_THAT(Home.Column("SELECT SABADO || DOMINGO || HORA FROM HORARIO"), ElementsAre("SN0915"));
     Press(Qt::Key_F3);
-    PressButton(Window(), "Segunda");
+    auto& monday = Control<QCheckBox>(Window());
+    QTest::mouseClick(&monday, Qt::LeftButton, {}, {5, monday.height() / 2});
     QTest::keyClicks(Window().focusWidget(), "7:15");
     Press(Qt::Key_F8);
     EXPECT_THAT(Home.Column("SELECT SEGUNDA || HORA FROM HORARIO"), ElementsAre("N0715"));
     Press(Qt::Key_F4);
     EXPECT_THAT(Monitored(), ElementsAre("SETWELL"));
+}
+
+TEST_F(Stations, TheKeyboardLeadsFromOneChangedDayToTheNext)
+{
+    AddStation();
+    Press(Qt::Key_F3);
+    GoToTab(Window(), "Horários");
+    const auto storedAfter = [this](Qt::Key start, std::initializer_list<Qt::Key> keys) {
+        Press(start);
+        for (const Qt::Key key : keys)
+            Press(key);
+        Press(Qt::Key_F8);
+        return Home.Column("SELECT SEXTA || SABADO || DOMINGO FROM HORARIO");
+    };
+    using enum Qt::Key;
+    EXPECT_THAT(storedAfter(Key_F2, {Key_Backtab, Key_Space, Key_Backtab, Key_Space}), ElementsAre("SNN"));
+    EXPECT_THAT(storedAfter(Key_F3, {Key_Backtab, Key_Backtab, Key_Space, Key_Tab, Key_Space}), ElementsAre("SSS"));
 }
 
 TEST_F(Stations, ATimerIsTypedInSeconds)
