@@ -185,6 +185,8 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     const TWaitCursor waitCursor;
     TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
+    if (sourceFields.isEmpty())
+        return;
     rows->InsertInto(*target, sourceFields, destFields);
     // Whoever doesn't see his rows pastes them again.
     if (const auto* filtered = qobject_cast<TDLDataSet*>(target.get());

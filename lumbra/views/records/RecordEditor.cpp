@@ -3,6 +3,7 @@
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
@@ -19,6 +20,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QKeyEvent>
 #include <QScrollArea>
 #include <QToolButton>
 
@@ -115,7 +117,7 @@ TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
 
 TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
-      FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox)
+      FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FNavigator(new TZentDBNavigator(this))
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -132,14 +134,13 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     ConnectGuarded(qApp, &QApplication::focusChanged, this,
                    [this](QWidget*, QWidget* focused) { ShowFocusedRow(focused); });
 
-    auto* navigator = new TZentDBNavigator(this);
-    navigator->SetDataSource(&FDataSource);
-    navigator->GetButton(nbFilter).hide();
-    navigator->OnButtonClick = {this, &TfrmRecordEditor::NavigatorButtonClick};
+    FNavigator->SetDataSource(&FDataSource);
+    FNavigator->GetButton(nbFilter).hide();
+    FNavigator->OnButtonClick = {this, &TfrmRecordEditor::NavigatorButtonClick};
     for (const TNavigatorButton move :
          {nbFirst, nbPriorPage, nbPrior, nbNext, nbNextPage, nbLast, nbDelete, nbGotoBookmark})
-        ConnectGuarded(&navigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
-    ButtonRow().insertWidget(0, navigator);
+        ConnectGuarded(&FNavigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
+    ButtonRow().insertWidget(0, FNavigator);
 
     FDataSource.OnDataChange = {this, [this](QObject*, TField*) { DataChange(); }};
     FDataSource.OnStateChange = {this, [this](QObject*) { DataChange(); }};
@@ -229,20 +230,45 @@ void TfrmRecordEditor::ShowFocusedRow(QWidget* focused)
     FScrollArea->ensureWidgetVisible(focused, 0, 0);
 }
 
-bool TfrmRecordEditor::ConfirmDismissal()
+bool TfrmRecordEditor::HasChanges() const
 {
     const TDataSet* dataSet = FDataSource.GetDataSet();
-    const bool hasChanges =
-        dataSet && dataSet->IsEditing() &&
-        (dataSet->GetModified() ||
-         std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
-    return !hasChanges || ConfirmLoss(Localize("Discard the changes?"));
+    return dataSet && dataSet->IsEditing() &&
+           (dataSet->GetModified() ||
+            std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
+}
+
+/// Enter goes on as in other forms: the next value would be added to this one.
+void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && FRecordGroupBox->isAncestorOf(focusWidget()))
+        focusNextChild();
+    else
+        TDialogForm::keyPressEvent(event);
+}
+
+/// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with
+/// a blank, and go on in the grid, over the record that he has just typed.
+bool TfrmRecordEditor::focusNextPrevChild(bool next)
+{
+    const bool wasInside = FRecordGroupBox->isAncestorOf(focusWidget());
+    const bool moved = TDialogForm::focusNextPrevChild(next);
+    const bool isBehind = next && wasInside && !FRecordGroupBox->isAncestorOf(focusWidget());
+    if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges())
+        FNavigator->GetButton(nbAppend).click();
+    return moved;
+}
+
+bool TfrmRecordEditor::ConfirmDismissal()
+{
+    return !HasChanges() || ConfirmLoss(Localize("Discard the changes?"));
 }
 
 bool TfrmRecordEditor::CloseQuery()
 {
     if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
-        if (GetModalResult() == mrOk)
+        if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
             dataSet->Post();
         else
             dataSet->Cancel();

@@ -5,6 +5,7 @@
 #include "platform/data/DataSource.h"
 
 class QScrollArea;
+class TZentDBNavigator;
 class TZentGroupBox;
 
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
@@ -21,12 +22,16 @@ public:
 protected:
     bool ConfirmDismissal() override;
     bool CloseQuery() override;
+    void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     void AddRow(const TField& field);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
+    /// Also texts that are still in their editors.
+    bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
     void DataChange();
     void ShowFocusedRow(QWidget* focused);
@@ -34,6 +39,7 @@ private:
     TDataSource FDataSource;
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
+    TZentDBNavigator* FNavigator;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

@@ -459,11 +459,8 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         EditorOf(form, "n").setFocus();
-        for (const char* typed : {"new", "", "x"}) {
-            PressKey(form, Qt::Key_Tab);
-            QTest::keyClicks(form.focusWidget(), typed);
-            PressKey(form, Qt::Key_Return);
-        }
+        PressKey(form, Qt::Key_Tab);
+        TypeKeys(form, "new↵↵x");
         PressKey(form, Qt::Key_Tab);
         QGuiApplication::clipboard()->setText("a cell\n");
         PressKey(form, Qt::Key_V, Qt::ControlModifier);
@@ -472,6 +469,20 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, note, hex(both), hex(pasted) from t"),
                 ElementsAre(Format("new|kept|%s|%s", Hex("one\ntwox"), Hex("a cell"))));
+}
+
+TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
+{
+    Open("create table t(id integer primary key, name varchar(50), n integer, note varchar(50))");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Ann↵1↵old↵Ben B↵2⇥new⇥");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, n, note from t"), ElementsAre("Ann|1|old", "Ben B|2|new"));
 }
 
 TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
