@@ -82,7 +82,7 @@ TFrmPrincipal::TFrmPrincipal(const TSettings& settings, const TToolVersion& vers
       FGrid(new TListGrid<TModelEstacao>(StationColumns())), FSchedules(new TSchedulePage(FHome)),
       FTimers(new TTimerPage(FHome)),
       FTabs(new TStationTabs(FHome.Settings, FHome.Log, FSchedules, FTimers,
-                             [this](const TModelEstacao& estacao) { TestConnection(estacao); })),
+                             [this](const TModelEstacao& estacao) { return CheckConnection(estacao); })),
       FButtons(new TEditButtons(QBoxLayout::LeftToRight, {.Insert = [this] { Incluir(); },
                                                           .Edit = [this] { Alterar(); },
                                                           .Delete = [this] { Excluir(); },
@@ -289,6 +289,9 @@ void TFrmPrincipal::Gravar()
         FHome.DM.Horarios.listagem(estacao).isEmpty())
         Inform("A estação foi gravada, mas ainda não tem horário, e sem ele nenhum backup é feito.\r"
                "Para incluir um horário: F3-Altera, aba Horários, F2-Inclui.");
+    // Only the services' logs would tell of a mistyped port. One that stays may belong to a server that is down.
+    if (FState == TEditState::Browse && estacao.Porta != FInicial.Porta)
+        CheckConnection(estacao);
 }
 
 bool TFrmPrincipal::WasDatabaseMoved(const TModelEstacao& estacao)
@@ -391,6 +394,17 @@ void TFrmPrincipal::TestConnection(const TModelEstacao& estacao)
             TFirebirdConnection(server, estacao.ArquivoFDB);
         }
     });
+}
+
+bool TFrmPrincipal::CheckConnection(const TModelEstacao& estacao)
+{
+    try {
+        TestConnection(estacao);
+        return true;
+    } catch (const EFirebirdError& failure) {
+        Refuse("Erro ao se conectar ao Banco Firebird.\r\rVerifique a PORTA do Firebird!!! \r\r" + failure.Message());
+        return false;
+    }
 }
 
 void TFrmPrincipal::Refuse(const QString& message)

@@ -52,6 +52,8 @@ private:
     /// False, after the service's own message, when it refuses.
     bool CallCentral(const std::function<void(TRegistroCentral&)>& call);
     void TestConnection(const TModelEstacao& estacao);
+    /// False, after a message, when the station's database cannot be opened.
+    bool CheckConnection(const TModelEstacao& estacao);
     void Refuse(const QString& message);
 
     void RestaurarBanco();

@@ -64,8 +64,8 @@ QPalette LegibleWhenDisabled(const QPalette& usual)
 } // namespace
 
 TStationTabs::TStationTabs(const TSettings& settings, TLogTorvale& log, QWidget* schedules, QWidget* timers,
-                           std::function<void(const TModelEstacao&)> testConnection)
-    : FSettings(settings), FLog(log), FTestConnection(std::move(testConnection))
+                           std::function<bool(const TModelEstacao&)> checkConnection)
+    : FSettings(settings), FLog(log), FCheckConnection(std::move(checkConnection))
 {
     FFields.OnChanged = [this] { AjustarCampos(); };
     const auto onlyFlag = [this](const QString& caption, QString TModelEstacao::*member) {
@@ -279,14 +279,8 @@ void TStationTabs::ChooseDatabase()
         if (FState == TEditState::Insert)
             estacao.DiretorioBKP.clear();
     });
-    try {
-        FTestConnection(Get());
-    } catch (const EFirebirdError& failure) {
-        const QString message =
-            "Erro ao se conectar ao Banco Firebird.\r\rVerifique a PORTA do Firebird!!! \r\r" + failure.Message();
-        FLog.Registra(message);
-        return Inform(message);
-    }
+    if (!FCheckConnection(Get()))
+        return;
     Change([this](TModelEstacao& estacao) {
         if (TemBancoRepresentante(estacao))
             estacao.DiretorioBKP = FSettings.GetHome() + QString::number(estacao.Filial);

@@ -11,9 +11,10 @@ enum class TEditState { Browse, Edit, Insert };
 /// fields and tabs by the kind of station; it stores nothing. The main window owns it.
 class TStationTabs : public QTabWidget {
 public:
-    /// It takes the two pages over. `testConnection` raises when the station's database cannot be opened.
+    /// It takes the two pages over. `checkConnection` tells the user when the station's database cannot be opened, and
+    /// answers false.
     TStationTabs(const TSettings& settings, TLogTorvale& log, QWidget* schedules, QWidget* timers,
-                 std::function<void(const TModelEstacao&)> testConnection);
+                 std::function<bool(const TModelEstacao&)> checkConnection);
 
     const TModelEstacao& Get() const { return FFields.Get(); }
     void Show(const TModelEstacao& estacao, TEditState state);
@@ -51,7 +52,7 @@ private:
 
     const TSettings& FSettings;
     TLogTorvale& FLog;
-    const std::function<void(const TModelEstacao&)> FTestConnection;
+    const std::function<bool(const TModelEstacao&)> FCheckConnection;
     TStationFields FFields;
     TEditState FState = TEditState::Browse;
     /// Each sets one control or tab as the station and the state demand.

@@ -1,5 +1,6 @@
 #include "platform/system/Machine.h"
 #include "tests/erp/tools/setwell/SetwellFixture.h"
+#include "tests/support/firebird/TestFirebird.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -269,6 +270,24 @@ TEST_F(Stations, ADatabaseThatWasMovedGetsItsNewPath)
     Press(Qt::Key_F8);
     Press(Qt::Key_F8);
     EXPECT_THAT(Home.Column("SELECT ARQ_FDB || DIR_BKP FROM ESTACAO"), ElementsAre(moved + Home.Path("backups/1/2")));
+}
+
+TEST_F(Stations, OnlyAChangedPortIsTriedAtASave)
+{
+    const TTestFirebird firebird;
+    const TFirebirdServer& server = firebird.Server();
+    AddStation({{"ARQ_FDB", firebird.Create(TTestDatabase::Empty)},
+                {"USUARIO", server.User},
+                {"SENHA", server.Password},
+                {"PORTA", 2}});
+    const TDialogDriver user({Reading("Verifique a PORTA")});
+    for (const auto& [port, messages] : {std::pair(2, 0), {1, 1}, {server.Port, 1}}) {
+        Press(Qt::Key_F3);
+        TypeInto(Window(), "Porta", QString::number(port));
+        Press(Qt::Key_F8);
+        EXPECT_THAT(Home.Column("SELECT PORTA FROM ESTACAO"), ElementsAre(QString::number(port)));
+        EXPECT_EQ(user.Texts().size(), messages);
+    }
 }
 
 TEST_F(Stations, ClosingTheWindowAsksOnlyBeforeItDropsAnEdit)
