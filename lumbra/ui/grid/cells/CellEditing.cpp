@@ -251,8 +251,10 @@ void TCellEditing::RecordChanged()
     if (dataSet && dataSet->GetState() == dsInsert)
         FNewRow = {row, FView.RowCount()};
     // One that was cancelled or deleted has left its place to a stored row.
-    else if (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount)
+    else if (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount) {
         FNewRow = {};
+        FHasPassedNumber = false;
+    }
     if (row != FRowAbove)
         FRowAbove = -1;
     CurrentCellChanged();
@@ -345,6 +347,12 @@ bool TCellEditing::GoToNextCell(int step)
 {
     Commit();
     FView.SetSelection({});
+    // Whoever has passed over the number in the first record may do so in each, although the next ones begin behind it.
+    if (step > 0 && FHasPassedNumber && IsInEmptyRow() && !HasComeByTab() &&
+        FView.GetCurrentColumn() == FData.GetNewRowColumn()) {
+        FReached = {FView.GetCurrentCell(), FView.GetCurrentColumn() - 1};
+        return true;
+    }
     const int column = FView.GetCurrentColumn() + step;
     if (column < 0 || column >= FView.ColumnCount())
         return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.GetNewRowColumn());
@@ -523,6 +531,15 @@ void TCellEditing::GoToMarkedStart()
         FView.SetCurrentColumn(marked.Columns.First);
 }
 
+/// By Tab from the number of the record, which SQLite gives.
+bool TCellEditing::HasPassedNumber() const
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    const TField* first = FData.Model.GetField(GetFirstColumn());
+    return HasComeByTab() && GetFirstColumn() == FView.GetCurrentColumn() - 1 && rows && first &&
+           rows->HoldsRowID(*first);
+}
+
 void TCellEditing::PrepareTyping()
 {
     CheckCanModify();
@@ -530,8 +547,11 @@ void TCellEditing::PrepareTyping()
     BeginClickedRow();
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
+    if (!IsInEmptyRow())
+        return;
+    FHasPassedNumber = HasPassedNumber();
     // Who has come by Tab will do so in the next row too.
-    if (IsInEmptyRow() && !HasComeByTab())
+    if (!HasComeByTab() || FHasPassedNumber)
         FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 

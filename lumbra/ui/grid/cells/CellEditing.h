@@ -77,6 +77,7 @@ private:
     void CheckCanModify() const;
     void GoToMarkedStart();
     bool StoreRow();
+    bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     bool LeavesTypedText(const QKeyEvent& key) const;
@@ -115,6 +116,8 @@ private:
         qint64 Index = -1;
         int RowCount = 0;
     } FNewRow;
+    /// The first value of the last new row was typed beside its number.
+    bool FHasPassedNumber = false;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
 };

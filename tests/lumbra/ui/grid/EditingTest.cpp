@@ -362,6 +362,17 @@ TEST(GridEditing, CtrlSStoresTheRow)
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("2"));
 }
 
+TEST(GridEditing, EachNewRowBeginsBehindTheNumberThatTabHasPassed)
+{
+    for (const char* keys : {"↓⇥3⇥4↵5⇥6↵7⇥8↵", "↓⇥3⇥4↵⇥5⇥6↵⇥7⇥8↵", "↓⇥3⇥4⇥5⇥6⇥7⇥8⇥"}) {
+        TTestDatabase db("create table t(id integer primary key, n int, m int); insert into t values (1, 1, 1)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        TypeKeys(grid, keys);
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|1|1", "2|3|4", "3|5|6", "4|7|8")) << keys;
+    }
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
