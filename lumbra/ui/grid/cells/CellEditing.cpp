@@ -253,7 +253,7 @@ void TCellEditing::RecordChanged()
     // One that was cancelled or deleted has left its place to a stored row.
     else if (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount) {
         FNewRow = {};
-        FHasPassedNumber = false;
+        FPassedNumber.reset();
     }
     if (row != FRowAbove)
         FRowAbove = -1;
@@ -348,9 +348,9 @@ bool TCellEditing::GoToNextCell(int step)
     Commit();
     FView.SetSelection({});
     // Whoever has passed over the number in the first record may do so in each, although the next ones begin behind it.
-    if (step > 0 && FHasPassedNumber && IsInEmptyRow() && !HasComeByTab() &&
+    if (step > 0 && FPassedNumber == FView.GetCurrentColumn() - 1 && IsInEmptyRow() && !HasComeByTab() &&
         FView.GetCurrentColumn() == FData.GetNewRowColumn()) {
-        FReached = {FView.GetCurrentCell(), FView.GetCurrentColumn() - 1};
+        FReached = {FView.GetCurrentCell(), *FPassedNumber};
         return true;
     }
     const int column = FView.GetCurrentColumn() + step;
@@ -549,9 +549,9 @@ void TCellEditing::PrepareTyping()
         FData.CheckIsNoRowNumber();
     if (!IsInEmptyRow())
         return;
-    FHasPassedNumber = HasPassedNumber();
+    FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
     // Who has come by Tab will do so in the next row too.
-    if (!HasComeByTab() || FHasPassedNumber)
+    if (!HasComeByTab() || FPassedNumber)
         FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 

@@ -116,8 +116,8 @@ private:
         qint64 Index = -1;
         int RowCount = 0;
     } FNewRow;
-    /// The first value of the last new row was typed beside its number.
-    bool FHasPassedNumber = false;
+    /// The column of the last new row's number, if the first value was typed beside it. "+" leads to the number again.
+    std::optional<int> FPassedNumber;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
 };

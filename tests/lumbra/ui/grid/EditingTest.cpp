@@ -373,6 +373,18 @@ TEST(GridEditing, EachNewRowBeginsBehindTheNumberThatTabHasPassed)
     }
 }
 
+TEST(GridEditing, TabPassesTheNumberAgainInANewRowThatBeginsThere)
+{
+    TTestDatabase db("create table t(id integer primary key, n int, m int)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "↓⇥3⇥4");
+    grid.Press(Qt::Key_S, Qt::ControlModifier);
+    grid.Press(Qt::Key_Home);
+    TypeKeys(grid, "↓⇥5⇥6↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|3|4", "2|5|6"));
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
