@@ -237,13 +237,10 @@ bool TObjectTree::viewportEvent(QEvent* event)
     return true;
 }
 
-/// With Ctrl, Qt moves without selecting. The window would show another table than the highlighted one, and whoever has
-/// pressed Ctrl+End for the last record would type into it.
-QItemSelectionModel::SelectionFlags TObjectTree::selectionCommand(const QModelIndex& index, const QEvent* event) const
+/// Whoever presses Ctrl+End after a click on a table wants its last record, and would go on typing in another table.
+QModelIndex TObjectTree::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
-    const auto command = TZentTreeList::selectionCommand(index, event);
-    const bool isKey = event && event->type() == QEvent::KeyPress;
-    return isKey && command == QItemSelectionModel::NoUpdate ? QItemSelectionModel::ClearAndSelect : command;
+    return modifiers.testFlag(Qt::ControlModifier) ? currentIndex() : TZentTreeList::moveCursor(action, modifiers);
 }
 
 void TObjectTree::startDrag(Qt::DropActions)
