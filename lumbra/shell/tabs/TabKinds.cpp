@@ -8,14 +8,19 @@
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/shell/log/LogViewModel.h"
+#include "lumbra/shell/sql/DotCommands.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/QueryBuilderViewModel.h"
 #include "lumbra/shell/tabs/SchemaViewModel.h"
 #include "lumbra/shell/tools/extensions/ExtensionsViewModel.h"
 #include "lumbra/shell/tools/properties/DbPropertiesViewModel.h"
+#include "lumbra/sql/Tokenizer.h"
+#include "lumbra/sqlite/statements/StatementInfo.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Localize.h"
+
+#include <QSet>
 
 namespace {
 
@@ -41,13 +46,41 @@ std::unique_ptr<TViewModel> CreateDataTab(TLumbraMainViewModel& main)
     return std::make_unique<TLumbraDataViewModel>(main.Settings(), *main.Settings().GetColumnsCache(), main.Window());
 }
 
+/// From its first word on, and without the semicolon.
+QStringView BareStatement(QStringView entry)
+{
+    const auto first = TTokenScanner(entry).Next();
+    const QStringView statement = first ? QStringView(first->Text.begin(), entry.end()) : entry;
+    return statement.endsWith(u';') ? statement.chopped(1).trimmed() : statement;
+}
+
+/// Also where another statement of the script has been corrected since.
+bool RepeatsChange(QStringView script, QStringView former)
+{
+    QSet<QStringView> changes;
+    QSet<QStringView> beforeTransaction;
+    for (const QStringView entry : SplitScript(script)) {
+        const TStatementInfo statement(entry.toString());
+        if (statement.ChangesRows())
+            changes.insert(BareStatement(entry));
+        else if (statement.Command == scBegin)
+            beforeTransaction = changes;
+        else if (statement.Command == scRollback && statement.SavepointName.isEmpty())
+            changes = beforeTransaction;
+    }
+    // The former script may be a long dump, which takes its time to split.
+    return !changes.isEmpty() && std::ranges::any_of(SplitScript(former), [&](QStringView entry) {
+        return changes.contains(BareStatement(entry));
+    });
+}
+
 /// Whoever writes a SELECT below his UPDATE wants to see what that has done, and not to raise all prices a second time.
 /// F5 among the rows is mostly meant to show them anew.
 bool ConfirmRepetition(const QString& script, TLumbraSQLViewModel& tab, const TLumbraMainViewModel& main)
 {
-    const QString former = tab.GetChangingScript().trimmed();
-    const bool isMeant = script.trimmed() == former && main.GetCurrentDataSet() != &tab.Rows();
-    return former.isEmpty() || isMeant || !script.contains(former) ||
+    const QString& former = tab.GetChangingScript();
+    const bool isMeant = script.trimmed() == former.trimmed() && main.GetCurrentDataSet() != &tab.Rows();
+    return former.isEmpty() || isMeant || !RepeatsChange(script, former) ||
            ConfirmLoss(Localize("A part of this script has changed records already, and would do so again. Run all of "
                                 "it?") +
                        "\n\n" + Localize("Ctrl+F5 runs only the statement at the cursor."));

@@ -305,10 +305,15 @@ TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
 {
     Program.ScriptView().SynMemo().setFocus();
     Program.RunSQL("update t set a = a + 1;\n");
-    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    const TDialogDriver user({Pressing("No"), Pressing("Yes"), Pressing("No")});
     Program.RunSQL("update t set a = a + 1;\nselect a from t");
     EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("2", "3"));
     Program.Trigger("acExecuteSQL");
     EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
-    Program.RunSQL("select a from t");
+    Program.RunSQL("-- raised\nupdate t set a = a + 1;\nselect max(a) from t");
+    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("3", "4"));
+    // These change nothing.
+    Program.RunSQL("select a from t -- update t set a = a + 1;");
+    Program.RunSQL("begin; update t set a = a + 1; rollback; select a from t");
+    EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
 }
