@@ -79,8 +79,9 @@ bool RepeatsChange(QStringView script, QStringView former)
 bool ConfirmRepetition(const QString& script, TLumbraSQLViewModel& tab, const TLumbraMainViewModel& main)
 {
     const QString& former = tab.GetChangingScript();
-    const bool isMeant = script.trimmed() == former.trimmed() && main.GetCurrentDataSet() != &tab.Rows();
-    return former.isEmpty() || isMeant || !RepeatsChange(script, former) ||
+    const bool isAmongRows = main.GetCurrentDataSet() == &tab.Rows();
+    const auto isMeant = [&] { return script.trimmed() == former.trimmed() || SplitScript(script).size() == 1; };
+    return former.isEmpty() || (!isAmongRows && isMeant()) || !RepeatsChange(script, former) ||
            ConfirmLoss(Localize("A part of this script has changed records already, and would do so again. Run all of "
                                 "it?") +
                        "\n\n" + Localize("Ctrl+F5 runs only the statement at the cursor."));

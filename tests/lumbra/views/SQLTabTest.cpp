@@ -312,8 +312,11 @@ TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
     EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
     Program.RunSQL("-- raised\nupdate t set a = a + 1;\nselect max(a) from t");
     EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("3", "4"));
+    // Alone it is meant.
+    Program.RunSQL("update t set a = a + 1");
+    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("4", "5"));
     // These change nothing.
     Program.RunSQL("select a from t -- update t set a = a + 1;");
     Program.RunSQL("begin; update t set a = a + 1; rollback; select a from t");
-    EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
+    EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
 }
