@@ -271,6 +271,11 @@ void TFrmPrincipal::Gravar()
         return FTabs->Choose(TObjecao::TCampo::ArquivoBanco);
     if (!AceitarDiretorioBackup(estacao))
         return;
+    if (const QString ausente = PastaAusente(estacao);
+        !ausente.isEmpty() && !Confirm(Format("A pasta %s não existe: o caminho pode ter um erro, ou o disco de backup "
+                                              "não está montado.\rDeseja criá-la assim mesmo?",
+                                              ausente)))
+        return;
     try {
         CriarDiretorioBackup(estacao, FHome.Settings);
         if (CallCentral([&](TRegistroCentral& central) { estacao = central.Registrar(estacao); })) {

@@ -33,6 +33,11 @@ bool Precisa(const TFrmDM& dm, const TModelEstacao& estacao, TEnumSistema sistem
     }
 }
 
+bool PrecisaDeDiretorioBackup(const TModelEstacao& estacao)
+{
+    return estacao.isSituacaoAtiva() && HasOwnBackups(estacao);
+}
+
 bool SempreMonitorado(TEnumSistema sistema)
 {
     return sistema == TEnumSistema::Overseer || sistema == TEnumSistema::Setwell || sistema == TEnumSistema::Watchpost;
@@ -96,9 +101,16 @@ bool HasOwnBackups(const TModelEstacao& estacao)
     return !IsEstacaoRepresentante(estacao) && estacao.Plataforma < PlataformaTerceiros;
 }
 
+QString PastaAusente(const TModelEstacao& estacao)
+{
+    const QString above = QDir::cleanPath(estacao.diretorioFragmento() + "../..");
+    const bool isMade = PrecisaDeDiretorioBackup(estacao) && QDir::isAbsolutePath(above) && !QDir(above).exists();
+    return isMade ? above : QString();
+}
+
 void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings)
 {
-    if (!estacao.isSituacaoAtiva() || !HasOwnBackups(estacao))
+    if (!PrecisaDeDiretorioBackup(estacao))
         return;
     const QString folder = estacao.diretorioFragmento();
     if (QDir::isRelativePath(folder))

@@ -22,6 +22,8 @@ bool IsEstacaoRepresentante(const TModelEstacao& estacao);
 
 /// vaultkeep divides and uploads its backups from the backup folder.
 bool HasOwnBackups(const TModelEstacao& estacao);
+/// The folder above the backup folder, when CriarDiretorioBackup would have to make it too; else empty.
+QString PastaAusente(const TModelEstacao& estacao);
 /// Makes the backup folder of an active station with backups of its own: without it none would ever be made, and only a
 /// log would say so. Raises ESystemError.
 void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings);

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDir>
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
@@ -20,6 +21,7 @@ protected:
         QVariantMap all = {
             {"ARQ_FDB", Home.Path("torvale.ini")}, {"DIR_BKP", Home.Path("backups/1/2")}, {"MAQUINA", HostName()}};
         all.insert(columns);
+        EXPECT_TRUE(QDir().mkpath(Home.Path("backups/1")));
         TModelEstacao estacao = Home.AddStation(all);
         EXPECT_TRUE(Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"}));
         return estacao;
@@ -226,9 +228,12 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
 {
     AddStation();
     Press(Qt::Key_F3);
-    const TDialogDriver user({Reading("Erro: "), Reading("Erro: ")});
     const QString sound = Home.Path("typed/1");
-    for (const QString& folder : {QString("/proc/none/1"), QString("C:\\BACKUP\\1"), sound}) {
+    const QString question = "A pasta " + Home.Path("typed") + " não existe";
+    const TDialogDriver user(
+        {Reading("Erro: "), Reading("Erro: "), Reading(question, "Não"), Reading(question, "Sim")});
+    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound, sound}) {
+        EXPECT_FALSE(QFileInfo::exists(Home.Path("typed")));
         TypeInto(Window(), "Diretório backup", folder);
         Press(Qt::Key_F8);
     }
@@ -239,7 +244,8 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
 TEST_F(Stations, EachShopHasABackupFolderOfItsOwn)
 {
     const QString taken = Home.Path("copias2026-1-2");
-    ASSERT_TRUE(QDir().mkpath(taken));
+    for (const QString& folder : {taken, Home.Path("1"), Home.Path("2026")})
+        ASSERT_TRUE(QDir().mkpath(folder));
     AddStation();
     AddStation({{"FILIAL", 2}, {"ARQ_FDB", "/erp/2/loja.fdb"}, {"DIR_BKP", taken}});
     const std::tuple<QString, TDialogDriver::TStep, bool> cases[] = {
