@@ -1,5 +1,6 @@
 #include "lumbra/shell/tabs/TabKinds.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/schema/viewmodels/DDLViewModel.h"
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/schema/viewmodels/DesignViewModel.h"
@@ -19,6 +20,7 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 
 #include <QSet>
 
@@ -54,14 +56,32 @@ QStringView BareStatement(QStringView entry)
     return statement.endsWith(u';') ? statement.chopped(1).trimmed() : statement;
 }
 
-/// Also where another statement of the script has been corrected since.
+/// Of an INSERT, UPDATE, DELETE or DROP TABLE: the first name in it, without that of a schema.
+QString TableOf(QStringView statement)
+{
+    static const QStringList before{"insert", "replace", "update", "delete",   "or",    "abort", "fail",  "ignore",
+                                    "into",   "from",    "drop",   "rollback", "table", "if",    "exists"};
+    TTokenScanner scanner(statement);
+    auto name = scanner.Next();
+    while (name && !name->IsQuoted && before.contains(name->Text, Qt::CaseInsensitive))
+        name = scanner.Next();
+    if (const auto dot = scanner.Next(); dot && dot->TokenType == TTokenType::ttDot)
+        name = scanner.Next();
+    return name ? LowerCase(UnquoteIdentifier(name->Text.toString())) : QString();
+}
+
+/// Also where another statement of the script has been corrected since. Tables that the script makes anew, and what it
+/// rolls back, are the same each time.
 bool RepeatsChange(QStringView script, QStringView former)
 {
     QSet<QStringView> changes;
     QSet<QStringView> beforeTransaction;
+    QSet<QString> madeAnew;
     for (const QStringView entry : SplitScript(script)) {
         const TStatementInfo statement(entry.toString());
-        if (statement.ChangesRows())
+        if (statement.Command == scDropTable)
+            madeAnew.insert(TableOf(entry));
+        else if (statement.ChangesRows() && (madeAnew.isEmpty() || !madeAnew.contains(TableOf(entry))))
             changes.insert(BareStatement(entry));
         else if (statement.Command == scBegin)
             beforeTransaction = changes;

@@ -11,6 +11,7 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
+#include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
 #include "lumbra/views/records/DBEditors.h"
 #include "lumbra/views/viewers/BlobView.h"
 #include "lumbra/views/viewers/ImageView.h"
@@ -141,6 +142,13 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
          {nbFirst, nbPriorPage, nbPrior, nbNext, nbNextPage, nbLast, nbDelete, nbGotoBookmark})
         ConnectGuarded(&FNavigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
     ButtonRow().insertWidget(0, FNavigator);
+    // Where these keys do nothing, the next text replaces the field's, or is added to it.
+    AddShortcut(Qt::Key_PageDown, [this] { FNavigator->GetButton(nbNext).click(); });
+    AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
+    AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
+        ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
+        FocusAnew();
+    });
 
     FDataSource.OnDataChange = {this, [this](QObject*, TField*) { DataChange(); }};
     FDataSource.OnStateChange = {this, [this](QObject*) { DataChange(); }};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/shell/ShellServices.h"
+#include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/ui/forms/DialogForm.h"
 #include "platform/data/DataSource.h"
 
@@ -37,6 +38,7 @@ private:
     void ShowFocusedRow(QWidget* focused);
 
     TDataSource FDataSource;
+    TDataSearch FSearch;
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
     TZentDBNavigator* FNavigator;

@@ -434,6 +434,20 @@ TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
     }
 }
 
+TEST_F(DataTab, DownInTheListOfAForeignKeyLeadsFromTheFirstRecordFoundToTheNext)
+{
+    Open("create table team(id integer primary key, name text); insert into team(name) values ('A'), ('Ice 1'), ('Ice "
+         "2');"
+         "create table t(team references team); insert into t values (null)");
+    const TDialogDriver user({[](QDialog& dialog) {
+        TypeKeys(dialog, "Ice↵↓");
+        PressButton(dialog, "OK");
+    }});
+    PressEditButton("team");
+    Rows().Post();
+    EXPECT_THAT(Stored("select team from t"), ElementsAre("3"));
+}
+
 TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)
 {
     Open("create view t as with recursive c(n) as (select 1 union all select n + 1 from c) select n from c;"

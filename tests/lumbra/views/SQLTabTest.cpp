@@ -319,4 +319,9 @@ TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
     Program.RunSQL("select a from t -- update t set a = a + 1;");
     Program.RunSQL("begin; update t set a = a + 1; rollback; select a from t");
     EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
+    for (const char* column : {"b", "b + 1"})
+        Program.RunSQL(Format("drop table if exists n; create table n(b); insert into [N] values (1);"
+                              "select %s from n",
+                              column));
+    EXPECT_THAT(Program.Result(), ElementsAre("2"));
 }

@@ -485,6 +485,28 @@ TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
     EXPECT_THAT(Stored("select name, n, note from t"), ElementsAre("Ann|1|old", "Ben B|2|new"));
 }
 
+TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
+{
+    Open("create table t(name text, n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
+    const TStep search = [](QDialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), "Cem");
+        PressButton(dialog, "OK");
+    };
+    const TStep edit = [](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "⇥7");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "8");
+        PressKey(form, Qt::Key_F, Qt::ControlModifier);
+        TypeKeys(form, "9");
+        PressButton(form, "OK");
+    };
+    const TDialogDriver user({edit, search});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9"));
+}
+
 TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
 {
     Open("create table t(id integer primary key, name text, phone text, note text, paid text);"

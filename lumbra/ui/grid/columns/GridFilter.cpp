@@ -286,7 +286,12 @@ bool TGridFilter::HandleKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter: ApplyTyped(); return true;
-    case Qt::Key_Down: FData.View.setFocus(); return true;
+    case Qt::Key_Down:
+        FData.View.setFocus();
+        // In a list to choose from, the highlighted row has been the first choice all the time.
+        if (FData.ReadOnly)
+            FData.MoveBy(1);
+        return true;
     case Qt::Key_Up:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown: return true;
