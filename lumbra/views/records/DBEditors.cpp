@@ -19,6 +19,7 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QTextBlock>
 
 /// The most characters that follow each other without one of the breaks.
@@ -43,6 +44,17 @@ public:
     using TZentRichEdit::TZentRichEdit;
 
 protected:
+    /// The keys that lead to other records turn the pages of a long note.
+    bool event(QEvent* event) override
+    {
+        const bool turnsPage =
+            event->type() == QEvent::ShortcutOverride && verticalScrollBar()->maximum() > 0 &&
+            QList<int>{Qt::Key_PageUp, Qt::Key_PageDown}.contains(static_cast<QKeyEvent*>(event)->key());
+        if (turnsPage)
+            event->accept();
+        return turnsPage || TZentRichEdit::event(event);
+    }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text.

@@ -507,6 +507,22 @@ TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9"));
 }
 
+TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
+{
+    Open("create table t(id integer primary key, note text);"
+         "insert into t(note) values ('first'), (replace(hex(zeroblob(30)), '00', 'line' || char(10)))");
+    Rows().Last();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        PressKey(form, Qt::Key_PageUp);
+        TypeKeys(form, "x");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select id from t where note like '%x%'"), ElementsAre("2"));
+}
+
 TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
 {
     Open("create table t(id integer primary key, name text, phone text, note text, paid text);"
