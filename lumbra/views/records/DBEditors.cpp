@@ -38,6 +38,11 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
 
 namespace {
 
+bool IsEnter(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:
@@ -58,9 +63,12 @@ protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text.
-        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        const bool isEnter = IsEnter(*event);
         if (isEnter && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
+        // Forms and spreadsheets begin another line with these.
+        if (isEnter && event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
+            return insertPlainText("\n");
         TZentRichEdit::keyPressEvent(event);
     }
 
@@ -90,7 +98,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        if (HasOneLine() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        if (HasOneLine() && IsEnter(*event) && !(event->modifiers() & ~Qt::KeypadModifier))
             return event->ignore();
         TFieldMemo::keyPressEvent(event);
     }

@@ -22,6 +22,8 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QScrollArea>
 #include <QToolButton>
 
@@ -250,8 +252,15 @@ bool TfrmRecordEditor::HasChanges() const
 void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    auto* memo = qobject_cast<QPlainTextEdit*>(focusWidget());
+    auto* line = qobject_cast<QLineEdit*>(focusWidget());
     if (isEnter && FRecordGroupBox->isAncestorOf(focusWidget()))
         focusNextChild();
+    // As in the grid, what is typed next is added to the text.
+    else if (event->key() == Qt::Key_F2 && memo)
+        memo->moveCursor(QTextCursor::End);
+    else if (event->key() == Qt::Key_F2 && line)
+        line->end(false);
     else
         TDialogForm::keyPressEvent(event);
 }

@@ -485,6 +485,25 @@ TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
     EXPECT_THAT(Stored("select name, n, note from t"), ElementsAre("Ann|1|old", "Ben B|2|new"));
 }
 
+TEST_F(Viewers, F2AndCtrlEnterAddToATextInTheRecordEditor)
+{
+    Open("create table t(name varchar(20), n integer, note text, last text); insert into t values ('Ann', 21, 'one', "
+         "'x')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        for (const char* added : {"a", "5"}) {
+            PressKey(form, Qt::Key_F2);
+            TypeKeys(form, QString(added) + "⇥");
+        }
+        PressKey(form, Qt::Key_Return, Qt::ControlModifier);
+        TypeKeys(form, "two");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, n, replace(note, char(10), '/'), last from t"), ElementsAre("Anna|215|one/two|x"));
+}
+
 TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
 {
     Open("create table t(name text, n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
