@@ -132,7 +132,8 @@ void TMessageForm::DoShow()
 /// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
 /// the cursor was left. After Delete in a cell a phone number would even delete its record. Only such keys count as
 /// text: a Tab or an arrow is pressed right before the Enter that answers. Whoever types slowly is known by the
-/// letters, which answer nothing: the next Enter ends their value.
+/// letters, which answer nothing: the next Enter ends their value. Without Num Lock, a keypad's digits are arrows, and
+/// would move the choice.
 bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
 {
     constexpr int TypingPause = 400;
@@ -146,7 +147,8 @@ bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
         FSinceLastKey.start();
         FIsInValue = !isEnter && (FIsInValue || key.key() != Qt::Key_Space);
     }
-    return isTyping || TDialogForm::eventFilter(watched, event);
+    const bool isDigit = key.modifiers().testFlag(Qt::KeypadModifier) && !isEnter;
+    return isTyping || isDigit || TDialogForm::eventFilter(watched, event);
 }
 
 QWidget* TMessageForm::CreateMessageArea(const QString& message)

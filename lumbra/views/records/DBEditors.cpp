@@ -98,7 +98,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        if (HasOneLine() && IsEnter(*event) && !(event->modifiers() & ~Qt::KeypadModifier))
+        if (HasOneLine() && IsEnter(*event) && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
             return event->ignore();
         TFieldMemo::keyPressEvent(event);
     }

@@ -48,8 +48,10 @@ TEST(MessageDlg, RunningTextAnswersNothing)
             EXPECT_TRUE(box.isVisible());
         }
         QTest::qWait(500);
-        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return})
-            QTest::keyClick(box.windowHandle(), key);
+        QTest::keyClick(box.windowHandle(), Qt::Key_Tab);
+        // A 4 of the keypad.
+        QTest::keyClick(box.windowHandle(), Qt::Key_Left, Qt::KeypadModifier);
+        QTest::keyClick(box.windowHandle(), Qt::Key_Return);
     }});
     EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrNo);
 }
