@@ -145,7 +145,10 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
         ConnectGuarded(&FNavigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
     ButtonRow().insertWidget(0, FNavigator);
     // Where these keys do nothing, the next text replaces the field's, or is added to it.
-    AddShortcut(Qt::Key_PageDown, [this] { FNavigator->GetButton(nbNext).click(); });
+    AddShortcut(Qt::Key_PageDown, [this] {
+        QToolButton& next = FNavigator->GetButton(nbNext);
+        (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
+    });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
@@ -208,6 +211,8 @@ void TfrmRecordEditor::AddRow(const TField& field)
     TZentDBEditor* editor = CreateEditor(field, row);
     editor->SetName(field.GetFieldName());
     editor->Bind(FDataSource, field.GetFieldName());
+    if (QWidget* control = editor->focusProxy(); control && field.GetDataType() != ftBoolean)
+        control->installEventFilter(this);
 
     auto* label = new TZentLabel(field.GetDisplayName(), row);
     label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -275,6 +280,14 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges())
         FNavigator->GetButton(nbAppend).click();
     return moved;
+}
+
+/// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
+bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    const bool isBlank = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space;
+    return (isBlank && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
+           TDialogForm::eventFilter(watched, event);
 }
 
 bool TfrmRecordEditor::ConfirmDismissal()

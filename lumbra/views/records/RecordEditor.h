@@ -25,6 +25,7 @@ protected:
     bool CloseQuery() override;
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool next) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void AddRow(const TField& field);

@@ -478,7 +478,8 @@ TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ann↵1↵old↵Ben B↵2⇥new⇥");
+        // The blank behind the last value means OK.
+        TypeKeys(form, "Ann↵1↵old↵Ben B↵2⇥new⇥ ");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
@@ -519,11 +520,13 @@ TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
         TypeKeys(form, "8");
         PressKey(form, Qt::Key_F, Qt::ControlModifier);
         TypeKeys(form, "9");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "Dan⇥6");
         PressButton(form, "OK");
     };
     const TDialogDriver user({edit, search});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9", "Dan|6"));
 }
 
 TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
