@@ -194,6 +194,11 @@ void TfrmRecordEditor::FocusAnew()
         return;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
+    if (editor->hasFocus())
+        return;
+    // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
+    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
+    QApplication::sendEvent(editor, &arrival);
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.

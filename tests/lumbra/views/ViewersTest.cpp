@@ -529,6 +529,26 @@ TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9", "Dan|6"));
 }
 
+TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
+{
+    Open("create table t(name varchar(20), n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
+    const TDialogDriver user({[](QDialog& form) {
+        QWidget other;
+        other.show();
+        other.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return other.isActiveWindow(); }));
+        QToolButton& next = form.findChild<TZentDBNavigator*>()->GetButton(nbNext);
+        for (const char* field : {"name", "n"}) {
+            EditorOf(form, field).setFocus();
+            next.click();
+            TypeKeys(form, "7");
+        }
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "7|2", "Cem|7"));
+}
+
 TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
 {
     Open("create table t(id integer primary key, note text);"
