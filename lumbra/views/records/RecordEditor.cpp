@@ -82,6 +82,12 @@ bool NeedsNoText(const TField& field)
     return field.GetReadOnly() || ShapeAround(field).HoldsRowID(FieldOriginName(field));
 }
 
+bool IsText(const QKeyEvent& key)
+{
+    return !key.text().isEmpty() && key.text().front().isPrint() &&
+           !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
     QStringList captions;
@@ -145,10 +151,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
         ConnectGuarded(&FNavigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
     ButtonRow().insertWidget(0, FNavigator);
     // Where these keys do nothing, the next text replaces the field's, or is added to it.
-    AddShortcut(Qt::Key_PageDown, [this] {
-        QToolButton& next = FNavigator->GetButton(nbNext);
-        (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
-    });
+    AddShortcut(Qt::Key_PageDown, [this] { GoToNextRecord(); });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
@@ -184,6 +187,13 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
+}
+
+/// Behind the last one comes a new one.
+void TfrmRecordEditor::GoToNextRecord()
+{
+    QToolButton& next = FNavigator->GetButton(nbNext);
+    (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
 /// What is typed in another record replaces the field's value there too, and is not added to it.
@@ -271,8 +281,25 @@ void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
         memo->moveCursor(QTextCursor::End);
     else if (event->key() == Qt::Key_F2 && line)
         line->end(false);
+    else if (IsText(*event) && !FRecordGroupBox->isAncestorOf(focusWidget()))
+        OfferNextRecord();
     else
         TDialogForm::keyPressEvent(event);
+}
+
+/// Who types on behind the last value means the next record. A blank in his text would press OK, and the rest of it
+/// replace a value in the grid.
+void TfrmRecordEditor::OfferNextRecord()
+{
+    const TDataSet& dataSet = *FDataSource.GetDataSet();
+    if (!dataSet.GetCanModify() ||
+        ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
+        return;
+    GoToNextRecord();
+    if (dataSet.IsEditing())
+        return;
+    FocusFirstEditor(IsKey);
+    FocusAnew();
 }
 
 /// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with

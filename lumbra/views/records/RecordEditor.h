@@ -32,6 +32,8 @@ private:
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
+    void GoToNextRecord();
+    void OfferNextRecord();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);

@@ -549,6 +549,22 @@ TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "7|2", "Cem|7"));
 }
 
+TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
+{
+    Open("create table t(id integer primary key, name varchar(20), n integer);"
+         "insert into t values (1, 'Ann', 1), (2, 'Ben', 2)");
+    const TStep edit = [](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Anna⇥3⇥C");
+        TypeKeys(form, "Carl Cox⇥4");
+        PressButton(form, "OK");
+    };
+    const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
+}
+
 TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
 {
     Open("create table t(id integer primary key, note text);"
