@@ -7,6 +7,7 @@
 #include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/cells/CellEditors.h"
+#include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/data/DataLink.h"
 #include "platform/rtl/Guard.h"
@@ -37,11 +38,6 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
 }
 
 namespace {
-
-bool IsEnter(const QKeyEvent& key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
 
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {

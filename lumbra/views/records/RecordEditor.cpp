@@ -10,6 +10,7 @@
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
+#include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
 #include "lumbra/views/records/DBEditors.h"
@@ -271,10 +272,9 @@ bool TfrmRecordEditor::HasChanges() const
 /// Enter goes on as in other forms: the next value would be added to this one.
 void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 {
-    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     auto* memo = qobject_cast<QPlainTextEdit*>(focusWidget());
     auto* line = qobject_cast<QLineEdit*>(focusWidget());
-    if (isEnter && FRecordGroupBox->isAncestorOf(focusWidget()))
+    if (IsEnter(*event) && FRecordGroupBox->isAncestorOf(focusWidget()))
         focusNextChild();
     // As in the grid, what is typed next is added to the text.
     else if (event->key() == Qt::Key_F2 && memo)

@@ -18,11 +18,6 @@
 
 namespace {
 
-bool IsEnter(const QKeyEvent& key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
-
 bool HasControl(const QKeyEvent& key)
 {
     return key.modifiers().testFlag(Qt::ControlModifier);

@@ -22,6 +22,11 @@ bool IsModifierKey(const QKeyEvent& key)
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
 
+bool IsEnter(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 void TComposedWord::Begin(ICellEditor& editor)
 {
     FEditor = &editor;
