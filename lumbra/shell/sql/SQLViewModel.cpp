@@ -190,6 +190,9 @@ void TLumbraSQLViewModel::Open(const QString& fileName)
     if (!chosen)
         return;
     SetSQL(FFile.Load(*chosen));
+    // Most of an untitled script that the program has kept has been run before.
+    if (GetFileName().isEmpty())
+        FChangingScript = FSQL;
     FileChanged();
 }
 

@@ -69,7 +69,7 @@ public:
     void ExecuteSQLCurrentLine() { ExecuteScript(GetCurrentSQLLine()); }
     void ExecuteSQLCurrentStatement() { ExecuteScript(GetCurrentSQLStatement()); }
     QString GetCurrentSQLStatement();
-    /// The last script that has changed rows; empty before the first.
+    /// The last script that has changed rows, or may have done so in the program's last run; empty before the first.
     const QString& GetChangingScript() const { return FChangingScript; }
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
@@ -127,7 +127,7 @@ private:
     QHash<QString, QString> FParamCache;
     /// Null between runs.
     TScriptRun* FRun = nullptr;
-    /// The last script that has changed rows. Others that only read may have run since.
+    /// Others that only read may have run since.
     QString FChangingScript;
 };
 

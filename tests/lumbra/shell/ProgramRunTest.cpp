@@ -55,6 +55,21 @@ TEST_F(ProgramRun, DiscardDropsOnlyTheChangesAndClosingATabItsFile)
     EXPECT_THAT(ListUntitledScripts(), IsEmpty());
 }
 
+TEST_F(ProgramRun, YesterdaysChangeIsNotRepeatedUnasked)
+{
+    const QString file = MakeFile("shop.db", "create table t(a); insert into t values (1)");
+    Settings.SetAutoSaveFiles(true);
+    Start();
+    Open(file);
+    Tab().SetSQL("update t set a = a + 1;");
+    RunSQL(Tab().GetSQL());
+    ASSERT_TRUE(Close());
+    Start();
+    const TDialogDriver user({Pressing("No")});
+    RunSQL(Tab().GetSQL() + "select a from t");
+    EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("2"));
+}
+
 TEST_F(ProgramRun, KeysInUntitledScriptsAreKeptButCannotBeRead)
 {
     const QString script =
