@@ -65,7 +65,8 @@ TEditField* TStationFields::Text(QString TModelEstacao::*member)
     auto* field = new TEditField;
     return Bind(
         field, &QLineEdit::textChanged, [=, this] { field->setText(FEstacao.*member); },
-        [=, this] { FEstacao.*member = field->text(); });
+        // A copied path often brings the line's end along, which nobody would see in the name of another folder.
+        [=, this] { FEstacao.*member = field->text().trimmed(); });
 }
 
 TEditField* TStationFields::Number(int TModelEstacao::*member, int digits, int whenEmpty)

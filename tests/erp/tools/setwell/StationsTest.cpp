@@ -232,7 +232,7 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
     const QString question = "A pasta " + Home.Path("typed") + " não existe";
     const TDialogDriver user(
         {Reading("Erro: "), Reading("Erro: "), Reading(question, "Não"), Reading(question, "Sim")});
-    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound, sound}) {
+    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound, sound + " "}) {
         EXPECT_FALSE(QFileInfo::exists(Home.Path("typed")));
         TypeInto(Window(), "Diretório backup", folder);
         Press(Qt::Key_F8);
