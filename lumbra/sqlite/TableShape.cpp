@@ -54,6 +54,21 @@ void ReadPrimaryIndex(TDLSQLiteDatabase& database, const QString& schema, const 
     }
 }
 
+bool HasName(const QStringList& names, const QString& name)
+{
+    return std::ranges::any_of(names, [&](const QString& each) { return SameText(each, name); });
+}
+
+void ReadReferences(TDLSQLiteDatabase& database, const QString& schema, const QString& name, TTableShape& shape)
+{
+    const TRecordSet keys = database.GetRecordSet(SchemaPragmaSQL(schema, "foreign_key_list", name));
+    const QStringList ids = keys.GetColumn("id");
+    for (qsizetype row = 0; row < keys.GetRecordCount(); ++row) {
+        if (ids.count(ids[row]) == 1)
+            shape.References.append(keys.GetValueByName(row, "from"));
+    }
+}
+
 } // namespace
 
 const TTableShape::TColumn* TTableShape::FindColumn(const QString& name) const
@@ -90,7 +105,12 @@ bool TTableShape::HasGeneratedColumns() const
 
 bool TTableShape::IsRowIDName(const QString& name) const
 {
-    return std::any_of(RowIDNames.begin(), RowIDNames.end(), [&](const QString& free) { return SameText(free, name); });
+    return HasName(RowIDNames, name);
+}
+
+bool TTableShape::IsReference(const QString& name) const
+{
+    return HasName(References, name);
 }
 
 bool TTableShape::HoldsRowID(const QString& name) const
@@ -104,6 +124,7 @@ TTableShape ReadTableShape(TDLSQLiteDatabase& database, const QString& schema, c
     ReadColumns(database, schema, name, shape);
     if (!shape.PrimaryKey.isEmpty())
         ReadPrimaryIndex(database, schema, name, shape);
+    ReadReferences(database, schema, name, shape);
     if (shape.WithoutRowID || !database.IsOrdinaryTable(QuoteName(schema, name)))
         return shape;
     for (const char* rowID : {"rowid", "_rowid_", "oid"}) {

@@ -32,6 +32,8 @@ struct TTableShape {
     QString PrimaryIndexName;
     /// The names of the row id that no column has taken; none unless this is an ordinary table with row ids.
     QStringList RowIDNames;
+    /// The columns that are a foreign key of their own.
+    QStringList References;
     bool WithoutRowID = false;
 
     /// Null when there is none.
@@ -44,6 +46,7 @@ struct TTableShape {
     bool IsRowIDName(const QString& name) const;
     /// Writing this column changes the row id.
     bool HoldsRowID(const QString& name) const;
+    bool IsReference(const QString& name) const;
 };
 
 /// Has no columns when there is no such table or view.

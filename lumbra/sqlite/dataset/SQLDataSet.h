@@ -117,6 +117,8 @@ public:
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
     bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
+    /// The field is a foreign key of its own.
+    bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
 
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);

@@ -11,8 +11,6 @@ enum class TEditorKind { Text, Number, Calculator, Date, DateTime, CheckBox, Fix
 struct TColumnProperties {
     TEditorKind Kind = TEditorKind::Text;
     bool ReadOnly = false;
-    /// Where nothing is typed, the cell refers to nothing.
-    bool EmptyIsNull = false;
     /// Web and mail addresses in the text can be clicked.
     bool Hyperlinks = false;
 

@@ -53,10 +53,9 @@ void TSQLiteDBGrid::InitColumnProperties(const TGridColumn& column, TColumnPrope
 {
     TZentDBGrid::InitColumnProperties(column, properties);
     const TField& field = *column.Field;
-    properties.EmptyIsNull = FindForeignKey(field).has_value();
     if (!FShowEditButtons || properties.OnButtonClick || !field.GetDataSet()->GetCanModify())
         return;
-    if ((TextFieldTypes + BinaryFieldTypes).Contains(field.GetDataType()) || properties.EmptyIsNull)
+    if ((TextFieldTypes + BinaryFieldTypes).Contains(field.GetDataType()) || FindForeignKey(field))
         properties.OnButtonClick = {this, &TSQLiteDBGrid::EditButtonClick};
 }
 

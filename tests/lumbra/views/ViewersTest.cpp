@@ -486,6 +486,22 @@ TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
     EXPECT_THAT(Stored("select name, n, note from t"), ElementsAre("Ann|1|old", "Ben B|2|new"));
 }
 
+TEST_F(Viewers, AForeignKeyThatIsEmptiedInTheRecordEditorRefersToNothing)
+{
+    Open("create table p(code text primary key); insert into p values ('a');"
+         "create table t(note text, p text references p); insert into t values ('b', 'a')");
+    const TDialogDriver user({[](QDialog& form) {
+        for (const char* field : {"note", "p"}) {
+            EditorOf(form, field).setFocus();
+            PressKey(form, Qt::Key_A, Qt::ControlModifier);
+            PressKey(form, Qt::Key_Delete);
+        }
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select quote(note), quote(p) from t"), ElementsAre("''|NULL"));
+}
+
 TEST_F(Viewers, F2AndCtrlEnterAddToATextInTheRecordEditor)
 {
     Open("create table t(name varchar(20), n integer, note text, last text); insert into t values ('Ann', 21, 'one', "

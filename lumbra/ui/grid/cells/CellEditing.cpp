@@ -219,11 +219,7 @@ bool TCellEditing::WriteToRecord(const QModelIndex& cell, const QVariant& value)
     // The model knows when nothing was changed, and how to begin an edit.
     if (!field || value.typeId() != QMetaType::QString || isSame)
         return FData.Model.setData(cell, value, Qt::EditRole);
-    const TGridColumn* column = FData.FindColumn(cell.column());
-    if (value.toString().isEmpty() && column && column->Properties.EmptyIsNull)
-        field->Clear();
-    else
-        WriteTypedText(*field, value.toString());
+    WriteTypedText(*field, value.toString());
     return true;
 }
 

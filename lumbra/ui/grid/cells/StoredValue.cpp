@@ -101,8 +101,12 @@ bool IsValidText(const QVariant& value)
 
 void WriteTypedText(TField& field, const QString& text)
 {
-    if (!qobject_cast<TDLSQLDataSet*>(field.GetDataSet()))
+    const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    if (!rows)
         return field.SetText(text);
+    // Where nothing is typed, the record refers to nothing.
+    if (text.isEmpty() && rows->IsReference(field))
+        return field.Clear();
     const QVariant former = ReadStoredValue(field);
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
