@@ -47,8 +47,11 @@ TEST(MessageDlg, RunningTextAnswersNothing)
             QTest::keyClick(box.windowHandle(), key);
             EXPECT_TRUE(box.isVisible());
         }
-        QTest::qWait(500);
-        QTest::keyClick(box.windowHandle(), Qt::Key_Tab);
+        // Only the second one comes from somebody who has read the question.
+        for (const int pause : {500, 900}) {
+            QTest::qWait(pause);
+            QTest::keyClick(box.windowHandle(), Qt::Key_Tab);
+        }
         // A 4 of the keypad.
         QTest::keyClick(box.windowHandle(), Qt::Key_Left, Qt::KeypadModifier);
         QTest::keyClick(box.windowHandle(), Qt::Key_Return);
