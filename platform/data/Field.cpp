@@ -2,6 +2,7 @@
 
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/Text.h"
 
 #include <QRegularExpression>
 
@@ -34,18 +35,25 @@ bool NeedsWholeNumber(const TField& field, const QString& text)
 QString RefusalOf(const TField& field, const QString& text)
 {
     const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
-    if (NeedsDateForm(field, text))
-        return refusal + ". " + Localize("A date is written as 2026-12-15.");
-    if (field.GetDataType() == ftTime)
-        return refusal + ". " + Localize("A time is written as 09:00.");
-    if (field.GetDataType() == ftBoolean)
-        return refusal + ". " + Localize("Yes is written as 1, no as 0.");
+    if (const QString form = field.DescribeForm(text); !form.isEmpty())
+        return refusal + ". " + form;
     if (NeedsWholeNumber(field, text))
         return refusal + ". " + Localize("It takes whole numbers only; one of the type REAL takes others.");
     return refusal;
 }
 
 } // namespace
+
+QString TField::DescribeForm(const QString& text) const
+{
+    if (NeedsDateForm(*this, text))
+        return Localize("A date is written as 2026-12-15.");
+    if (GetDataType() == ftTime)
+        return Localize("A time is written as 09:00.");
+    if (GetDataType() == ftBoolean && !TryStrToBool(text))
+        return Localize("Yes is written as 1, no as 0.");
+    return {};
+}
 
 int TField::GetIndex() const
 {

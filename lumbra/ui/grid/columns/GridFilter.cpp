@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QScopedValueRollback>
 #include <QToolButton>
+#include <QToolTip>
 
 using namespace std::chrono_literals;
 
@@ -241,6 +242,21 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
     FData.View.ShowCurrentRow();
     FCriteria = std::move(criteria);
     FFilterText = std::move(filter);
+    if (dataSet->GetFiltered() && dataSet->IsEmpty())
+        ExplainEmptiness();
+}
+
+/// A date as the country writes it, or a "no", seems to stand in no record.
+void TGridFilter::ExplainEmptiness()
+{
+    constexpr int Milliseconds = 15'000;
+    for (int column = 0; column < FEdits.size(); ++column) {
+        const TField* field = FData.Model.GetField(column);
+        const QString text = field ? FCriteria.Texts.value(field->GetFieldName()) : QString();
+        QLineEdit& edit = *FEdits[column];
+        if (const QString form = text.isEmpty() ? text : field->DescribeForm(text); !form.isEmpty())
+            QToolTip::showText(edit.mapToGlobal(QPoint(0, edit.height())), form, &edit, {}, Milliseconds);
+    }
 }
 
 /// In the order that reads the rows only once.

@@ -10,6 +10,7 @@
 #include <QClipboard>
 #include <QScrollBar>
 #include <QToolButton>
+#include <QToolTip>
 
 namespace {
 
@@ -280,6 +281,23 @@ TEST(GridFilter, EachTypeHasItsCondition)
         grid.Filter(1, "neil");
         grid.Filter(0, "1");
         EXPECT_EQ(rows->GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
+    }
+}
+
+TEST(GridFilter, WhoeverFindsNothingIsToldHowADateOrAYesIsWritten)
+{
+    TTestDatabase db("create table t(day date, paid boolean); insert into t values ('2027-01-25', 0)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.SetShowFilter(true);
+    const std::tuple<int, QString, QString> cases[] = {{1, "1", ""},
+                                                       {0, "25/01/2027", "A date is written as 2026-12-15."},
+                                                       {1, "no", "Yes is written as 1, no as 0."}};
+    for (const auto& [column, text, hint] : cases) {
+        grid.Filter(column, text);
+        EXPECT_EQ(table.GetRecordCount(), 0);
+        EXPECT_EQ(QToolTip::text(), hint);
+        grid.ClearFilter();
     }
 }
 
