@@ -58,9 +58,12 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
-        // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text.
+        // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text,
+        // nor to begin one with a blank or a comma: who adds the same words to each record's note believes to be behind
+        // it.
         const bool isEnter = IsEnter(*event);
-        if (isEnter && textCursor().selectedText().size() == document()->characterCount() - 1)
+        const bool isAdded = isEnter || QStringList{" ", ",", ";"}.contains(event->text());
+        if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
         // Forms and spreadsheets begin another line with these.
         if (isEnter && event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
@@ -113,6 +116,23 @@ private:
     bool HasOneLine() const
     {
         return document()->blockCount() <= 2 && document()->firstBlock().next().text().isEmpty();
+    }
+};
+
+/// Takes the texts for yes and no too, like a cell. What else is typed there is meant for another field, and a blank in
+/// it would switch the box.
+class TFieldCheckBox : public QCheckBox {
+public:
+    using QCheckBox::QCheckBox;
+
+    TMethodOf<const QString&> OnText;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isText = !event->text().isEmpty() && event->text().front().isPrint() && event->text() != u" " &&
+                            !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier);
+        isText ? Guard([&] { OnText(event->text()); }) : QCheckBox::keyPressEvent(event);
     }
 };
 
@@ -265,15 +285,31 @@ QString TZentDBRichEdit::GetText() const
     return FMemo->GetValue();
 }
 
-TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new QCheckBox(this))
+TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent)
 {
-    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] {
-        // The third state is only shown, never chosen.
-        FCheckBox->setTristate(false);
-        FCheckBox->setText({});
-        Edited();
-    });
+    auto* box = new TFieldCheckBox(this);
+    FCheckBox = box;
+    box->OnText = {this, &TZentDBCheckBox::TypeText};
+    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] { Choose(FCheckBox->isChecked()); });
     SetControl(*FCheckBox);
+}
+
+void TZentDBCheckBox::Choose(bool value)
+{
+    // The third state is only shown, never chosen.
+    FCheckBox->setTristate(false);
+    FCheckBox->setText({});
+    FCheckBox->setChecked(value);
+    Edited();
+}
+
+void TZentDBCheckBox::TypeText(const QString& text)
+{
+    const std::optional<bool> value = TryStrToBool(text);
+    if (value)
+        Choose(*value);
+    else if (const TField* field = GetField())
+        throw EDatabaseError(field->DescribeForm(text));
 }
 
 void TZentDBCheckBox::ShowContent(const TContent& content)

@@ -115,6 +115,9 @@ protected:
     QString GetText() const override;
 
 private:
+    void Choose(bool value);
+    void TypeText(const QString& text);
+
     QCheckBox* FCheckBox;
 };
 

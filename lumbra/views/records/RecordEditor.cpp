@@ -190,11 +190,12 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
 }
 
-/// Behind the last one comes a new one.
+/// Behind the last one comes a new one, and behind a new one the next of them.
 void TfrmRecordEditor::GoToNextRecord()
 {
     QToolButton& next = FNavigator->GetButton(nbNext);
-    (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
+    const bool isTyped = FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
+    (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
 /// What is typed in another record replaces the field's value there too, and is not added to it.

@@ -502,7 +502,23 @@ TEST_F(Viewers, AForeignKeyThatIsEmptiedInTheRecordEditorRefersToNothing)
     EXPECT_THAT(Stored("select quote(note), quote(p) from t"), ElementsAre("''|NULL"));
 }
 
-TEST_F(Viewers, F2AndCtrlEnterAddToATextInTheRecordEditor)
+TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
+{
+    Open("create table t(n integer, paid boolean, called boolean, note text); insert into t values (1, 0, 0, 'old')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        // The note was meant for the field behind the box.
+        TypeKeys(form, "2↵1↵n");
+        PressButton(form, "OK");
+    }});
+    const THandledFailures failures;
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(failures.Messages(), ElementsAre("Yes is written as 1, no as 0."));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
+}
+
+TEST_F(Viewers, F2CtrlEnterAndABlankAddToATextInTheRecordEditor)
 {
     Open("create table t(name varchar(20), n integer, note text, last text); insert into t values ('Ann', 21, 'one', "
          "'x')");
@@ -514,11 +530,12 @@ TEST_F(Viewers, F2AndCtrlEnterAddToATextInTheRecordEditor)
             TypeKeys(form, QString(added) + "⇥");
         }
         PressKey(form, Qt::Key_Return, Qt::ControlModifier);
-        TypeKeys(form, "two");
+        TypeKeys(form, "two⇥ y");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, n, replace(note, char(10), '/'), last from t"), ElementsAre("Anna|215|one/two|x"));
+    EXPECT_THAT(Stored("select name, n, replace(note, char(10), '/'), last from t"),
+                ElementsAre("Anna|215|one/two|x y"));
 }
 
 TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
