@@ -272,6 +272,7 @@ void TDLSQLDataSet::UpdateKeyFields()
     FTableShape = FDatabase->GetTableShape(FInternalTableName);
     const QString ddl = FDatabase->GetObjectDDL({}, FInternalTableName);
     FIsView = StartsText("CREATE VIEW", ddl);
+    FCountsRows = ddl.contains(u"autoincrement", Qt::CaseInsensitive);
     FMayReplaceRows = ddl.contains(u"replace", Qt::CaseInsensitive);
     FSchemaVersion = FDatabase->GetSchemaVersionOf(GetSchema());
 

@@ -117,6 +117,8 @@ public:
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
     bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
+    /// The same in a table whose records SQLite is to number: nobody means to type into it.
+    bool IsCounted(const TField& field) const { return FCountsRows && HoldsRowID(field); }
     /// The field is a foreign key of its own.
     bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
 
@@ -286,6 +288,7 @@ private:
     TTableShape FTableShape;
     QStringList FKeyCollations;
     bool FIsView = false;
+    bool FCountsRows = false;
     /// A write may delete other rows without SQLite counting them: ON CONFLICT REPLACE.
     bool FMayReplaceRows = false;
 

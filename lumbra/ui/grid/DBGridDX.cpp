@@ -483,6 +483,11 @@ void TZentDBGridDX::TypeText(const QString& text)
     FEditing->TypeText(text);
 }
 
+void TZentDBGridDX::GoToRowStart()
+{
+    FEditing->GoToRowStart();
+}
+
 void TZentDBGridDX::BeginClickedRow()
 {
     FEditing->BeginClickedRow();

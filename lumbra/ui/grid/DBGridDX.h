@@ -102,6 +102,8 @@ public:
     TDataSet* GetDataSet() const;
     /// The part that shows the rows and takes the keys.
     TGridView& GetView() const { return *FView; }
+    /// To the column where a row is typed from that a button is about to begin.
+    void GoToRowStart();
 
     // Looks
     bool GetAlternateRowColor() const { return FView->alternatingRowColors(); }

@@ -84,7 +84,7 @@ bool TResultsPanel::PrepareButton(int button, TDataSet& rows)
     case nbAppend:
         // A text that is still in its editor goes into the column that is current now.
         rows.CheckBrowseMode();
-        FGrid->GetView().SetCurrentColumn(0);
+        FGrid->GoToRowStart();
         return true;
     // Enter behind the last value has stored the record already, and has opened the next row.
     case nbPost: return !IsInUntouchedRow(rows);

@@ -95,7 +95,8 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
     };
     for (const auto& [button, rows] : buttons) {
         SCOPED_TRACE(button);
-        Open("create table t(id integer primary key, member int, amount int); insert into t values (1, 820, 5)");
+        Open("create table t(id integer primary key autoincrement, member int, amount int);"
+             "insert into t values (1, 820, 5)");
         TZentDBNavigator& navigator = *View().findChild<TZentDBNavigator*>();
         const auto click = [&](TNavigatorButton which) {
             navigator.GetButton(which).click();
@@ -105,6 +106,22 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
         TypeKeys(Program.Form(), "⇥821⇥6⇥");
         click(button);
         TypeKeys(Program.Form(), "⇥822⇥7⇥");
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
+TEST_F(DataTab, ARowThatAButtonBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
+{
+    const std::pair<QString, QStringList> cases[] = {{"autoincrement", {"1|820|5", "2|821|6", "3|822|7"}},
+                                                     {"", {"1|820|5", "821|6|", "822|7|"}}};
+    for (const auto& [kind, rows] : cases) {
+        Open("create table t(id integer primary key " + kind +
+             ", member int, amount int); insert into t values (1, 820, 5)");
+        for (const char* typed : {"821⇥6", "822⇥7"}) {
+            View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+            TypeKeys(Program.Form(), typed);
+        }
+        Rows().CheckBrowseMode();
         EXPECT_EQ(Stored("select * from t"), rows);
     }
 }

@@ -242,7 +242,7 @@ void TCellEditing::RecordChanged()
     if (dataSet && dataSet->GetState() == dsInsert)
         FNewRow = {row, FView.RowCount()};
     // One that was cancelled or deleted has left its place to a stored row.
-    else if (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount) {
+    else if (FNewRow.Index >= 0 && (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount)) {
         FNewRow = {};
         FPassedNumber.reset();
     }
@@ -508,6 +508,20 @@ void TCellEditing::BeginClickedRow()
 {
     if (FView.RowCount() == 0 || FRowAbove >= 0)
         InsertRow(&TDataSet::Append);
+}
+
+void TCellEditing::GoToRowStart()
+{
+    FData.GoToTypedColumn(0);
+    const int first = FView.GetCurrentColumn();
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    const TField* field = FData.Model.GetField(first);
+    if (!rows || !field || !rows->IsCounted(*field))
+        return;
+    // A record of nothing but numbers would be stored shifted by one, without a word.
+    FData.GoToTypedColumn(first + 1);
+    FNewRow = {};
+    FPassedNumber = first;
 }
 
 /// Whoever has marked a block fills it from its first row on. The cursor stands in the last.

@@ -38,6 +38,8 @@ public:
     /// Spreadsheets have empty rows below the last one, and what is put there begins a new one. Nothing happens
     /// elsewhere.
     void BeginClickedRow();
+    /// To the column where a row is typed from that a button is about to begin.
+    void GoToRowStart();
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();
     /// Drops what was typed.
@@ -116,7 +118,7 @@ private:
         qint64 Index = -1;
         int RowCount = 0;
     } FNewRow;
-    /// The column of the last new row's number, if the first value was typed beside it. "+" leads to the number again.
+    /// The column of the last new row's number, if the first value was typed beside it, or is to be.
     std::optional<int> FPassedNumber;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
