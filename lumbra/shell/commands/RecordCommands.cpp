@@ -3,6 +3,7 @@
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "lumbra/ui/forms/MessageDlg.h"
@@ -28,6 +29,23 @@ QString GetDataSetTableName(const TDLSQLDataSet& rows)
     return QuoteQualifiedName(SchemaOrMain(table.DatabaseName), table.TableName);
 }
 
+/// Of the current record, in those columns of its table that are not on show.
+QStringList FindHiddenValues(TDLSQLDataSet& rows, const TTableShape& shape)
+{
+    const TRowKey key = KeyOf(rows);
+    QStringList names;
+    for (const TTableShape::TColumn& column : shape.Columns) {
+        const auto shows = [&](const TField* field) { return SameText(FieldOriginName(*field), column.Name); };
+        if (column.Generated || shape.HoldsRowID(column.Name) || std::ranges::any_of(rows.GetFields(), shows))
+            continue;
+        const QString sql =
+            Format("select %s from %s %s", QuoteName(column.Name), GetDataSetTableName(rows), key.WhereClause());
+        if (!VarToStr(rows.GetDatabase()->ReadValue(sql, key.Values)).isEmpty())
+            names.append(column.Name);
+    }
+    return names;
+}
+
 /// The copy is left for the user to post. A key that is the row id stays empty, so that SQLite gives it the next one.
 void CloneRecord(TDLSQLDataSet& rows)
 {
@@ -40,6 +58,12 @@ void CloneRecord(TDLSQLDataSet& rows)
         if (field && column && !column->Generated && !shape.HoldsRowID(column->Name))
             values.append({field, rows.GetActualValue(*field)});
     }
+    // Nobody thinks of a column that he has hidden.
+    const QStringList hidden = FindHiddenValues(rows, shape);
+    if (!hidden.isEmpty() &&
+        !ConfirmLoss(
+            Localize("The copy gets no value for %s, which is not on show. Copy all the same?", hidden.join(", "))))
+        return;
     rows.AppendKeepingNulls();
     for (const auto& [field, value] : std::as_const(values))
         rows.SetActualValue(*field, value);

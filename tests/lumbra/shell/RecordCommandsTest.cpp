@@ -107,6 +107,21 @@ TEST_F(RecordCommands, ACloneHasTheStoredValuesAndAKeyOfItsOwn)
                 ElementsAre("5|abc|E9|1||10", "6|abc|E9|1||12", "7|1|||filled|14"));
 }
 
+TEST_F(RecordCommands, ACloneAsksBeforeItLosesAValueThatIsNotOnShow)
+{
+    const QString file = MakeFile("shop.db", "create table t(id integer primary key, n, note, unused);"
+                                             "insert into t values (1, 'Ann', 'allergic', null), (2, 'Ben', null, '')");
+    Open(file);
+    const TDialogDriver user({Pressing("No")});
+    for (const char* id : {"1", "2"}) {
+        RunSQL(QString("select id, n from t where id = ") + id);
+        Execute("acCloneRecord");
+        Tab().Rows().CheckBrowseMode();
+    }
+    EXPECT_THAT(RunShell(file, "select id, n from t;"), ElementsAre("1|Ann", "2|Ben", "3|Ben"));
+    EXPECT_TRUE(user.Texts().value(0).contains("no value for note, which"));
+}
+
 TEST_F(RecordCommands, ChangesGoToTheRowsOwnConnectionAndSchema)
 {
     const QString own = MakeFile("own.db"), side = MakeFile("side.db"), current = MakeFile("current.db");
