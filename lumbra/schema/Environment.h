@@ -36,4 +36,6 @@ public:
     virtual bool IsEditingInGrid() const = 0;
     /// A key, a click or a move of the mouse has just been made in a grid, and the next one goes by the same rows.
     virtual bool IsAimingInGrid() const = 0;
+    /// Nobody has typed or clicked in a grid for so long that he will look at its rows anew.
+    virtual bool IsGridAtRest() const = 0;
 };

@@ -191,6 +191,7 @@ private:
         bool IsActive() const override { return !Target || Target->IsActive(); }
         bool IsEditingInGrid() const override { return Target && Target->IsEditingInGrid(); }
         bool IsAimingInGrid() const override { return Target && Target->IsAimingInGrid(); }
+        bool IsGridAtRest() const override { return !Target || Target->IsGridAtRest(); }
 
         const IMainWindow* Target = nullptr;
     };

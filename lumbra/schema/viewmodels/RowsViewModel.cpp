@@ -141,10 +141,13 @@ void TRowsViewModel::CheckAutoRefresh()
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
+    // Whoever mends the value that he has typed last finds its row by the same arrow, and not another one there.
+    const bool keepsPlaces =
+        isOnShow && OnlyOthersHaveWritten(versions) && FDataSet->WillMoveWrittenRows() && !FWindow.IsGridAtRest();
     const auto refresh = [&] {
-        if (mayWait && ShouldRefreshInPlace(versions))
+        if (mayWait && ShouldRefreshInPlace(versions, keepsPlaces))
             RunRefreshInPlace(versions);
-        else if (!mayWait || FPause.hasExpired())
+        else if (!mayWait || (FPause.hasExpired() && !keepsPlaces))
             FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
     };
     // The first loading is part of what the user has opened.
@@ -160,9 +163,9 @@ bool TRowsViewModel::OnlyOthersHaveWritten(const TVersions& versions) const
 }
 
 /// A sort takes long, so the values on show are renewed before it and while it waits, though never in its stead.
-bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
+bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions, bool keepsPlaces) const
 {
-    const bool sortIsDue = FShown != FLoaded && FPause.hasExpired();
+    const bool sortIsDue = FShown != FLoaded && FPause.hasExpired() && !keepsPlaces;
     return FDataSet->CanRefreshInPlace() && versions != FShown && versions.Schema == FLoaded.Schema && !sortIsDue &&
            FPauseInPlace.hasExpired();
 }

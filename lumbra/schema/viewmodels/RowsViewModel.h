@@ -83,7 +83,7 @@ private:
     void CheckAutoRefresh();
     bool CanRefresh() const;
     bool OnlyOthersHaveWritten(const TVersions& versions) const;
-    bool ShouldRefreshInPlace(const TVersions& versions) const;
+    bool ShouldRefreshInPlace(const TVersions& versions, bool keepsPlaces) const;
     void RunRefresh();
     void RunRefreshInPlace(const TVersions& versions);
     bool TryLoading(const std::function<void()>& load, QDeadlineTimer& pause);

@@ -29,6 +29,13 @@ QString GetDataSetTableName(const TDLSQLDataSet& rows)
     return QuoteQualifiedName(SchemaOrMain(table.DatabaseName), table.TableName);
 }
 
+/// A new record gets that value unasked, or one of its own, as with the time when it was made.
+bool IsDefault(const QString& value, const QString& defaultSQL)
+{
+    return value == defaultSQL || QuotedStr(value) == defaultSQL || defaultSQL.endsWith(u')') ||
+           StartsText("current_", defaultSQL);
+}
+
 /// Of the current record, in those columns of its table that are not on show.
 QStringList FindHiddenValues(TDLSQLDataSet& rows, const TTableShape& shape)
 {
@@ -40,7 +47,8 @@ QStringList FindHiddenValues(TDLSQLDataSet& rows, const TTableShape& shape)
             continue;
         const QString sql =
             Format("select %s from %s %s", QuoteName(column.Name), GetDataSetTableName(rows), key.WhereClause());
-        if (!VarToStr(rows.GetDatabase()->ReadValue(sql, key.Values)).isEmpty())
+        const QString value = VarToStr(rows.GetDatabase()->ReadValue(sql, key.Values));
+        if (!value.isEmpty() && !IsDefault(value, column.DefaultValue))
             names.append(column.Name);
     }
     return names;

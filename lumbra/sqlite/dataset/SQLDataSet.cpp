@@ -449,7 +449,7 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FIsView = FReloadRefused = FRenumbered = false;
+    FEofReached = FCounted = FHasMisplacedRows = FHasUnsortedRows = FIsView = FReloadRefused = FRenumbered = false;
     Uninitialize();
 }
 

@@ -55,6 +55,8 @@ public:
     void SetSmartBuffering(bool value);
     /// Rows are on show where the next loading will not put them, or that it will leave out.
     bool HasMisplacedRows() const { return FHasMisplacedRows; }
+    /// The next loading will move rows that the user has written, or leave them out.
+    bool WillMoveWrittenRows() const { return FHasMisplacedRows || FHasUnsortedRows; }
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.
@@ -319,4 +321,5 @@ private:
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
+    bool FHasUnsortedRows = false;
 };

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 /// Many people click twice more slowly than a double click allows, or look first at what they have clicked. Who types
 /// down a column looks at his paper meanwhile.
 constexpr auto SlowestNextInput = 4s;
+constexpr auto LongestBreak = 60s;
 /// From the last move of the mouse to its click.
 constexpr auto SlowestClick = 1s;
 
@@ -51,8 +52,10 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseButtonDblClick:
     case QEvent::KeyPress:
     case QEvent::InputMethod:
-        if (isInGrid())
+        if (isInGrid()) {
             FNextInput.setRemainingTime(SlowestNextInput);
+            FRest.setRemainingTime(LongestBreak);
+        }
         break;
     case QEvent::MouseMove:
         if (isInGrid())
@@ -61,7 +64,7 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Hide:
         // Rows that come back into view have yet to be looked at.
         if (qobject_cast<TZentDBGrid*>(watched))
-            FNextInput = {};
+            FNextInput = FRest = {};
         break;
     default: break;
     }

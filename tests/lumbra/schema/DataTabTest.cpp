@@ -236,6 +236,31 @@ TEST(DataTab, SortedRowsGetTheirNewValuesWhileTheNextSortWaits)
     EXPECT_EQ(tab.Data.GetRecNo(), 2);
 }
 
+TEST(DataTab, RowsThatTheUserHasWrittenStayInPlaceUntilHeIsAway)
+{
+    TDataTab tab(People);
+    tab.Show("t");
+    const std::function<void()> lists[] = {[&] { tab.Data.SetOrderClause("order by age"); },
+                                           [&] {
+                                               tab.Data.SetFilter("age < 90");
+                                               tab.Data.SetFiltered(true);
+                                           }};
+    for (const auto& makeList : lists) {
+        makeList();
+        tab.Data.First();
+        const QString written = tab.Value("name");
+        tab.Environment.GridAtRest = false;
+        tab.Post("age", "99");
+        tab.Shell("insert into t(name, age) values ('new', 50);");
+        EXPECT_TRUE(tab.StaysAsItIs());
+        EXPECT_EQ(tab.Data.GetRecNo(), 1);
+        tab.Environment.GridAtRest = true;
+        EXPECT_TRUE(WaitUntil([&] { return tab.Data.Locate("name", "new", {}); }));
+        tab.Data.First();
+        EXPECT_NE(tab.Value("name"), written);
+    }
+}
+
 TEST(DataTab, ADueRefreshWaitsForATransactionThatHasOnlyBegun)
 {
     TDataTab tab(People);

@@ -14,11 +14,13 @@ struct TTestEnvironment : IDatabaseSettings, IColumnsCache, IMainWindow {
     bool IsActive() const override { return Active; }
     bool IsEditingInGrid() const override { return EditingInGrid; }
     bool IsAimingInGrid() const override { return AimingInGrid; }
+    bool IsGridAtRest() const override { return GridAtRest; }
 
     bool AutoRefreshData = true;
     bool Active = true;
     bool EditingInGrid = false;
     bool AimingInGrid = false;
+    bool GridAtRest = true;
     QHash<QString, QStringList> Layouts;
 };
 

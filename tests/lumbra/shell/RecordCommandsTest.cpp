@@ -109,8 +109,10 @@ TEST_F(RecordCommands, ACloneHasTheStoredValuesAndAKeyOfItsOwn)
 
 TEST_F(RecordCommands, ACloneAsksBeforeItLosesAValueThatIsNotOnShow)
 {
-    const QString file = MakeFile("shop.db", "create table t(id integer primary key, n, note, unused);"
-                                             "insert into t values (1, 'Ann', 'allergic', null), (2, 'Ben', null, '')");
+    const QString file =
+        MakeFile("shop.db", "create table t(id integer primary key, n, note, unused, kind default 'new', "
+                            "made default current_timestamp); insert into t(id, n, note, unused) "
+                            "values (1, 'Ann', 'allergic', null), (2, 'Ben', null, '')");
     Open(file);
     const TDialogDriver user({Pressing("No")});
     for (const char* id : {"1", "2"}) {

@@ -55,6 +55,7 @@ struct TProgram : IMainWindow {
     bool IsActive() const override { return true; }
     bool IsEditingInGrid() const override { return false; }
     bool IsAimingInGrid() const override { return false; }
+    bool IsGridAtRest() const override { return true; }
 
     QModelIndex Cell(int row, const QString& field) const
     {
