@@ -518,6 +518,21 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
 }
 
+TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
+{
+    Open("create table t(stock real); insert into t values (18.75)");
+    const TDialogDriver user({[](QDialog& form) {
+        auto* field = EditorOf(form, "stock").findChild<QLineEdit*>();
+        const QPoint place(field->width() / 2, field->height() / 2);
+        QTest::mouseClick(field, Qt::LeftButton, {}, place);
+        QTest::mouseDClick(field, Qt::LeftButton, {}, place);
+        QTest::keyClicks(field, "20");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select stock from t"), ElementsAre("20.0"));
+}
+
 TEST_F(Viewers, F2CtrlEnterAndABlankAddToATextInTheRecordEditor)
 {
     Open("create table t(name varchar(20), n integer, note text, last text); insert into t values ('Ann', 21, 'one', "

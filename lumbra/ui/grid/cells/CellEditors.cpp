@@ -65,6 +65,20 @@ protected:
         QLineEdit::keyPressEvent(&typed);
     }
 
+    void mouseDoubleClickEvent(QMouseEvent* event) override
+    {
+        QLineEdit::mouseDoubleClickEvent(event);
+        FWasDoubleClicked = true;
+    }
+
+    /// For Qt, the digits on one side of the decimal sign are a word, and the others would stay beside the new number.
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        QLineEdit::mouseReleaseEvent(event);
+        if (std::exchange(FWasDoubleClicked, false) && HoldsNumber())
+            selectAll();
+    }
+
 private:
     bool HoldsNumber() const { return FKind == TEditorKind::Number || FKind == TEditorKind::Calculator; }
     bool HasCalendar() const { return FKind == TEditorKind::Date || FKind == TEditorKind::DateTime; }
@@ -116,6 +130,8 @@ private:
     }
 
     TEditorKind FKind;
+    /// Until the button is released: a hand that trembles meanwhile selects less.
+    bool FWasDoubleClicked = false;
 };
 
 /// A list to pick from, and for an editable one any other text too.

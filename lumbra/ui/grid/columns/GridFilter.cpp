@@ -244,6 +244,8 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
     FFilterText = std::move(filter);
     if (dataSet->GetFiltered() && dataSet->IsEmpty())
         ExplainEmptiness();
+    else
+        QToolTip::hideText();
 }
 
 /// A date as the country writes it, or a "no", seems to stand in no record.

@@ -297,7 +297,9 @@ TEST(GridFilter, WhoeverFindsNothingIsToldHowADateOrAYesIsWritten)
         grid.Filter(column, text);
         EXPECT_EQ(table.GetRecordCount(), 0);
         EXPECT_EQ(QToolTip::text(), hint);
+        // It would cover the rows that are found then.
         grid.ClearFilter();
+        EXPECT_TRUE(WaitUntil([] { return !QToolTip::isVisible(); }));
     }
 }
 
