@@ -39,10 +39,29 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
 
 namespace {
 
+/// Whoever goes from record to record and adds to each note takes a short one for a note too.
+bool HoldsNotes(const TField& field)
+{
+    constexpr int EnoughRecords = 100;
+    TDataSet& dataSet = *field.GetDataSet();
+    int notes = 0;
+    int others = 0;
+    const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
+    for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
+        const QString text = field.TextIn(*record, TTextForm::Edit);
+        if (!text.isEmpty())
+            ++(IsNote(text) ? notes : others);
+    }
+    return notes > 0 && 3 * notes >= others;
+}
+
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:
     using TZentRichEdit::TZentRichEdit;
+
+    /// The texts of other records say so.
+    std::function<bool()> HoldsNotes = [] { return false; };
 
 protected:
     /// The keys that lead to other records turn the pages of a long note.
@@ -75,7 +94,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            IsNote(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
+            IsNote(GetText()) || HoldsNotes() ? moveCursor(QTextCursor::End) : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -251,9 +270,11 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
-    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(parent)
 {
+    auto* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
+    memo->HoldsNotes = [this] { return GetField() && HoldsNotes(*GetField()); };
+    FMemo = memo;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {

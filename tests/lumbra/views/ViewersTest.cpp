@@ -518,15 +518,33 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
 }
 
+TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
+{
+    Open("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', 'key 15'),"
+         "('Cem', 'two' || char(10) || 'lines'), ('Dan', 'wife Jill')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        EditorOf(form, "note").setFocus();
+        for (int record = 0; record < 4; ++record) {
+            TypeKeys(form, "/called");
+            PressKey(form, Qt::Key_PageDown);
+        }
+        PressKey(form, Qt::Key_PageUp);
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select replace(note, char(10), '/') from t"),
+                ElementsAre("/called", "key 15/called", "two/lines/called", "wife Jill/called"));
+}
+
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
     const TDialogDriver user({[](QDialog& form) {
-        auto* field = EditorOf(form, "stock").findChild<QLineEdit*>();
-        const QPoint place(field->width() / 2, field->height() / 2);
-        QTest::mouseClick(field, Qt::LeftButton, {}, place);
-        QTest::mouseDClick(field, Qt::LeftButton, {}, place);
-        QTest::keyClicks(field, "20");
+        QWidget& field = EditorOf(form, "stock");
+        QTest::mouseDClick(&field, Qt::LeftButton);
+        QTest::keyClicks(&field, "20");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();

@@ -65,17 +65,19 @@ protected:
         QLineEdit::keyPressEvent(&typed);
     }
 
+    /// For Qt, the digits on one side of the decimal sign are a word, and the others would stay beside the new number.
     void mouseDoubleClickEvent(QMouseEvent* event) override
     {
         QLineEdit::mouseDoubleClickEvent(event);
-        FWasDoubleClicked = true;
+        FWasDoubleClicked = HoldsNumber();
+        if (FWasDoubleClicked)
+            selectAll();
     }
 
-    /// For Qt, the digits on one side of the decimal sign are a word, and the others would stay beside the new number.
     void mouseReleaseEvent(QMouseEvent* event) override
     {
         QLineEdit::mouseReleaseEvent(event);
-        if (std::exchange(FWasDoubleClicked, false) && HoldsNumber())
+        if (std::exchange(FWasDoubleClicked, false))
             selectAll();
     }
 
