@@ -143,9 +143,10 @@ bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     const bool isEnter = key.text() == u"\r";
     const bool isText = isEnter || (!key.text().isEmpty() && key.text().front().isPrint());
-    const bool isMove =
-        QList<int>{Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Left, Qt::Key_Right, Qt::Key_Up, Qt::Key_Down}.contains(
-            key.key());
+    // With Delete and an arrow in turns, cell after cell is emptied.
+    const bool isMove = QList<int>{Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Left,   Qt::Key_Right,
+                                   Qt::Key_Up,  Qt::Key_Down,    Qt::Key_Delete, Qt::Key_Backspace}
+                            .contains(key.key());
     const bool isTyping = FSinceLastKey.elapsed() < (isMove ? ReadingPause : TypingPause) || (isText && FIsInValue);
     if (isText || (isMove && isTyping))
         FSinceLastKey.start();

@@ -47,10 +47,11 @@ TEST(MessageDlg, RunningTextAnswersNothing)
             QTest::keyClick(box.windowHandle(), key);
             EXPECT_TRUE(box.isVisible());
         }
-        // Only the second one comes from somebody who has read the question.
-        for (const int pause : {500, 900}) {
+        // Only the last one comes from somebody who has read the question.
+        for (const auto& [pause, key] :
+             {std::pair(500, Qt::Key_Tab), {500, Qt::Key_Delete}, {500, Qt::Key_Tab}, {900, Qt::Key_Tab}}) {
             QTest::qWait(pause);
-            QTest::keyClick(box.windowHandle(), Qt::Key_Tab);
+            QTest::keyClick(box.windowHandle(), key);
         }
         // A 4 of the keypad.
         QTest::keyClick(box.windowHandle(), Qt::Key_Left, Qt::KeypadModifier);
