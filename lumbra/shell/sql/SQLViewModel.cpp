@@ -100,6 +100,7 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
     const auto showStatus = qScopeGuard([&] {
         if (run.GetRowsAffected() > 0)
             FChangingScript = script;
+        FIsOfLastRun &= script != FChangingScript;
         Guard([&] { ShowRunStatus(run); });
     });
     run.Execute(script);
@@ -191,9 +192,16 @@ void TLumbraSQLViewModel::Open(const QString& fileName)
         return;
     SetSQL(FFile.Load(*chosen));
     // Most of an untitled script that the program has kept has been run before.
-    if (GetFileName().isEmpty())
+    if (GetFileName().isEmpty()) {
         FChangingScript = FSQL;
+        FIsOfLastRun = true;
+    }
     FileChanged();
+}
+
+bool TLumbraSQLViewModel::HasRunSinceStart(const QString& script) const
+{
+    return !FIsOfLastRun && script.trimmed() == FChangingScript.trimmed();
 }
 
 bool TLumbraSQLViewModel::SaveAs(const QString& fileName)

@@ -71,6 +71,8 @@ public:
     QString GetCurrentSQLStatement();
     /// The last script that has changed rows, or may have done so in the program's last run; empty before the first.
     const QString& GetChangingScript() const { return FChangingScript; }
+    /// Only of the changing script: whoever has run it today remembers what it does.
+    bool HasRunSinceStart(const QString& script) const;
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
     Q_INVOKABLE void QueryAborted(QObject* Sender);
@@ -129,6 +131,7 @@ private:
     TScriptRun* FRun = nullptr;
     /// Others that only read may have run since.
     QString FChangingScript;
+    bool FIsOfLastRun = false;
 };
 
 /// ShowFileDialog for a script.

@@ -49,11 +49,12 @@ bool ConfirmRepetition(const QString& script, TLumbraSQLViewModel& tab, const TL
 {
     const QString& former = tab.GetChangingScript();
     const bool isAmongRows = main.GetCurrentDataSet() == &tab.Rows();
-    const auto isMeant = [&] { return script.trimmed() == former.trimmed() || SplitScript(script).size() == 1; };
+    const auto isMeant = [&] { return tab.HasRunSinceStart(script) || SplitScript(script).size() == 1; };
     return former.isEmpty() || (!isAmongRows && isMeant()) || !RepeatsChange(script, former) ||
-           ConfirmLoss(Localize("A part of this script may have changed records already, and would do so again. Run all "
-                                "of it?") +
-                       "\n\n" + Localize("Ctrl+F5 runs only the statement at the cursor."));
+           ConfirmLoss(
+               Localize("A part of this script may have changed records already, and would do so again. Run all "
+                        "of it?") +
+               "\n\n" + Localize("Ctrl+F5 runs only the statement at the cursor."));
 }
 
 std::unique_ptr<TViewModel> CreateSQLTab(TLumbraMainViewModel& main)

@@ -61,11 +61,13 @@ TEST_F(ProgramRun, YesterdaysChangeIsNotRepeatedUnasked)
     Settings.SetAutoSaveFiles(true);
     Start();
     Open(file);
-    Tab().SetSQL("update t set a = a + 1;");
+    Tab().SetSQL("update t set a = a + 1; select 1;");
     RunSQL(Tab().GetSQL());
     ASSERT_TRUE(Close());
     Start();
-    const TDialogDriver user({Pressing("No")});
+    // Nobody remembers an unchanged one either.
+    const TDialogDriver user({Pressing("No"), Pressing("No")});
+    RunSQL(Tab().GetSQL());
     RunSQL(Tab().GetSQL() + "select a from t");
     EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("2"));
 }
