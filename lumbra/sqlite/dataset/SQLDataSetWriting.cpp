@@ -126,6 +126,8 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
         throw;
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
+    // A query of the user's own may go by any column.
+    FHasUnsortedRows |= !FKeyedRows && !FSortedRows;
     FollowSortedRows();
     return placed;
 }
