@@ -110,10 +110,10 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
     }
 }
 
-TEST_F(DataTab, ARowThatAButtonBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
+TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
 {
-    const std::pair<QString, QStringList> cases[] = {{"autoincrement", {"1|820|5", "2|821|6", "3|822|7"}},
-                                                     {"", {"1|820|5", "821|6|", "822|7|"}}};
+    const std::pair<QString, QStringList> cases[] = {{"autoincrement", {"1|820|5", "2|821|6", "3|822|7", "4|823|8"}},
+                                                     {"", {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
     for (const auto& [kind, rows] : cases) {
         Open("create table t(id integer primary key " + kind +
              ", member int, amount int); insert into t values (1, 820, 5)");
@@ -122,6 +122,8 @@ TEST_F(DataTab, ARowThatAButtonBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
             TypeKeys(Program.Form(), typed);
         }
         Rows().CheckBrowseMode();
+        Grid().GetView().SetCurrentColumn(0);
+        TypeKeys(Program.Form(), "↓823⇥8");
         EXPECT_EQ(Stored("select * from t"), rows);
     }
 }

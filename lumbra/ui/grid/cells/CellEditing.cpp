@@ -524,6 +524,17 @@ void TCellEditing::GoToRowStart()
     FPassedNumber = first;
 }
 
+/// By a key that is pressed in a stored row. From the number of that one, which the grid opens with, nobody means to
+/// type the next.
+bool TCellEditing::BeginRow(void (TDataSet::*insert)())
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetWritableDataSet());
+    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
+    if (rows && field && rows->IsCounted(*field) && !rows->IsEditing())
+        GoToRowStart();
+    return InsertRow(insert);
+}
+
 /// Whoever has marked a block fills it from its first row on. The cursor stands in the last.
 void TCellEditing::GoToMarkedStart()
 {
@@ -622,7 +633,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     case Qt::Key_Escape: return CancelRow();
     case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
-    case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow(&TDataSet::Insert);
+    case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && BeginRow(&TDataSet::Insert);
     case Qt::Key_Space:
         // With Shift it marks the row in a spreadsheet, and no value begins with a blank.
         if (key.modifiers().testFlag(Qt::ShiftModifier))
@@ -639,7 +650,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && InsertRow(&TDataSet::Append)));
+        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRow(&TDataSet::Append)));
     }
     default: return TypeInto(key);
     }

@@ -74,6 +74,7 @@ private:
     bool LeaveTypedRow(int column);
     bool BeginRowBehindLast();
     bool InsertRow(void (TDataSet::*insert)());
+    bool BeginRow(void (TDataSet::*insert)());
     bool CancelRow();
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
