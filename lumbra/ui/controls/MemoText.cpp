@@ -109,6 +109,8 @@ QString EditedMemoText(const QTextDocument& document, const QString& loaded)
 
 QString WithoutTypedEnd(const QString& text, const QString& former)
 {
+    if (!former.isEmpty() && text == former + u' ')
+        return former;
     const QStringView end = LastBreaks(text);
     const QStringView formerEnd = LastBreaks(former);
     if (formerEnd.startsWith(end))
@@ -122,4 +124,9 @@ bool IsNote(const QString& text)
     // Behind a long link, another one would stand unseen, and neither would work.
     static const QRegularExpression link("^[!-~]+$");
     return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
+}
+
+bool ContinuesText(const QString& typed)
+{
+    return typed == u" " || typed == u"," || typed == u";";
 }

@@ -12,8 +12,11 @@ class QTextDocument;
 void LoadMemoText(QPlainTextEdit& edit, const QString& text);
 /// `loaded` is the text that the document was given. New lines end as the usual ones of that text do.
 QString EditedMemoText(const QTextDocument& document, const QString& loaded);
-/// Without the line breaks at the very end that the former text did not have. Who is used to fields of one line presses
-/// Enter behind the text, which is no part of it: no search would find it.
+/// Without the line breaks at the very end that the former text did not have, and without a blank that is all that was
+/// added. Who is used to fields of one line presses Enter behind the text, which is no part of it: no search would find
+/// it.
 QString WithoutTypedEnd(const QString& text, const QString& former);
 /// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
 bool IsNote(const QString& text);
+/// No other text begins with what was typed: it goes on with the one that is there.
+bool ContinuesText(const QString& typed);

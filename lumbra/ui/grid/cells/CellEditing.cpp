@@ -485,7 +485,9 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
     if (!isCharacter && key.key() != Qt::Key_Backspace)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-    return BeginTyping(typed);
+    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
+    const bool goesOn = ContinuesText(key.text()) && field && TextFieldTypes.Contains(field->GetDataType());
+    return BeginTyping(typed, goesOn);
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -571,11 +573,13 @@ void TCellEditing::PrepareTyping()
         FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 
-bool TCellEditing::BeginTyping(QEvent& input)
+bool TCellEditing::BeginTyping(QEvent& input, bool goesOn)
 {
     PrepareTyping();
     if (!Open())
         return false;
+    if (goesOn)
+        SendKey(FEditor->GetWidget(), Qt::Key_End);
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }

@@ -82,7 +82,7 @@ private:
     bool StoreRow();
     bool HasPassedNumber() const;
     void PrepareTyping();
-    bool BeginTyping(QEvent& input);
+    bool BeginTyping(QEvent& input, bool goesOn = false);
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);

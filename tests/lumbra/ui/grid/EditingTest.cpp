@@ -577,6 +577,19 @@ TEST(GridEditing, WhatIsTypedOrPastedIntoANoteIsAdded)
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new"));
 }
 
+TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
+{
+    TTestDatabase db(
+        "create table t(name text, n text, price real); insert into t values ('Ann', 'x', 1), ('Ben', 'y', 2)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, " called⇥, z⇥7↓");
+    grid.Click(1, 0);
+    // A blank alone is seen by nobody, and no search would find the text.
+    TypeKeys(grid, " ⇥new↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z|7.0", "Ben|new|2.0"));
+}
+
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
 {
     TTestDatabase db("create table t(phone text); insert into t values ('old')");
