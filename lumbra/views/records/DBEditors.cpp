@@ -39,20 +39,29 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
 
 namespace {
 
+/// What the records around the current one hold in a field.
+struct TNeighbours {
+    explicit TNeighbours(const TField& field)
+    {
+        constexpr int EnoughRecords = 100;
+        TDataSet& dataSet = *field.GetDataSet();
+        const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
+        for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
+            const QString text = field.TextIn(*record, TTextForm::Edit);
+            ++(text.isEmpty() ? Blanks : IsNote(text) ? Notes : Lines);
+        }
+    }
+
+    int Blanks = 0;
+    int Notes = 0;
+    int Lines = 0;
+};
+
 /// Whoever goes from record to record and adds to each note takes a short one for a note too.
 bool HoldsNotes(const TField& field)
 {
-    constexpr int EnoughRecords = 100;
-    TDataSet& dataSet = *field.GetDataSet();
-    int notes = 0;
-    int others = 0;
-    const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
-    for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
-        const QString text = field.TextIn(*record, TTextForm::Edit);
-        if (!text.isEmpty())
-            ++(IsNote(text) ? notes : others);
-    }
-    return notes > 0 && 3 * notes >= others;
+    const TNeighbours texts(field);
+    return texts.Notes > 0 && 3 * texts.Notes >= texts.Lines;
 }
 
 /// Tab means its text, as in the line edits beside it.
@@ -156,6 +165,13 @@ protected:
 };
 
 } // namespace
+
+bool HoldsNames(const TField& field)
+{
+    constexpr int Enough = 3;
+    const TNeighbours texts(field);
+    return texts.Notes == 0 && texts.Lines >= std::max(Enough, 3 * texts.Blanks);
+}
 
 class TZentDBEditor::TLink : public TDataLink {
 public:

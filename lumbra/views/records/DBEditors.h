@@ -90,6 +90,10 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
+/// Whether the texts of the other records are such that nobody expects room for several lines. Most names stand in
+/// columns that could hold a novel.
+bool HoldsNames(const TField& field);
+
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT

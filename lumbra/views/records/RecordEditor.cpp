@@ -103,8 +103,10 @@ TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
 {
     constexpr int LongestLine = 128;
     constexpr int MemoLines = 4;
-    if (TextFieldTypes.Contains(field.GetDataType()))
-        return new TZentDBRichEdit(parent, field.GetSize() >= 1 && field.GetSize() <= LongestLine ? 1 : MemoLines);
+    if (TextFieldTypes.Contains(field.GetDataType())) {
+        const bool isLine = (field.GetSize() >= 1 && field.GetSize() <= LongestLine) || HoldsNames(field);
+        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines);
+    }
     switch (field.GetDataType()) {
     case ftSmallint:
     case ftInteger:

@@ -538,6 +538,22 @@ TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
                 ElementsAre("/called", "key 15/called", "two/lines/called", "wife Jill/called"));
 }
 
+TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
+{
+    Open(
+        "create table t(item text, n integer, note text); insert into t values ('Tomato', 12, null), ('Onion', 3, 'x'),"
+        "('Leek', 1, null)");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "↵14↵one↵two");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select item, n, replace(note, char(10), '/') from t limit 1"),
+                ElementsAre("Tomato|14|one/two"));
+}
+
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
