@@ -126,6 +126,10 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
         TypeKeys(Program.Form(), "↓823⇥8");
         EXPECT_EQ(Stored("select * from t"), rows);
     }
+    Open("create table t(id integer primary key autoincrement, member int, amount int)");
+    Grid().GetView().setFocus();
+    TypeKeys(Program.Form(), "820⇥5↓");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
 }
 
 TEST_F(DataTab, CtrlFSearchesTheRowsBesideTheTreeAndGoesThere)

@@ -509,7 +509,7 @@ void TCellEditing::CheckCanModify() const
 void TCellEditing::BeginClickedRow()
 {
     if (FView.RowCount() == 0 || FRowAbove >= 0)
-        InsertRow(&TDataSet::Append);
+        BeginRow(&TDataSet::Append);
 }
 
 void TCellEditing::GoToRowStart()
@@ -526,8 +526,8 @@ void TCellEditing::GoToRowStart()
     FPassedNumber = first;
 }
 
-/// By a key that is pressed in a stored row. From the number of that one, which the grid opens with, nobody means to
-/// type the next.
+/// By a key that is pressed in a stored row, or below the rows. From the number of that one, which the grid opens with,
+/// nobody means to type the next.
 bool TCellEditing::BeginRow(void (TDataSet::*insert)())
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetWritableDataSet());
