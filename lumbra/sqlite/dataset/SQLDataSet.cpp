@@ -453,6 +453,11 @@ void TDLSQLDataSet::InternalClose()
     Uninitialize();
 }
 
+bool TDLSQLDataSet::IsCounted(const TField& field) const
+{
+    return HoldsRowID(field) && (FCountsRows || IsRowIDField(field) || SameText(field.GetOrigin(), "id"));
+}
+
 /// Of the table that the rows come from; "main" where there is no such one table.
 QString TDLSQLDataSet::GetSchema() const
 {

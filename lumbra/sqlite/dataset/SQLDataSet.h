@@ -119,8 +119,9 @@ public:
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
     bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
-    /// The same in a table whose records SQLite is to number: nobody means to type into it.
-    bool IsCounted(const TField& field) const { return FCountsRows && HoldsRowID(field); }
+    /// The same where SQLite is to number the records, by the column's name or its AUTOINCREMENT: hardly anybody means
+    /// to type there.
+    bool IsCounted(const TField& field) const;
     /// The field is a foreign key of its own.
     bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
 

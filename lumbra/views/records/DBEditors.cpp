@@ -37,32 +37,25 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     return longest;
 }
 
-namespace {
-
-/// What the records around the current one hold in a field.
-struct TNeighbours {
-    explicit TNeighbours(const TField& field)
-    {
-        constexpr int EnoughRecords = 100;
-        TDataSet& dataSet = *field.GetDataSet();
-        const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
-        for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
-            const QString text = field.TextIn(*record, TTextForm::Edit);
-            ++(text.isEmpty() ? Blanks : IsNote(text) ? Notes : Lines);
-        }
-    }
-
-    int Blanks = 0;
-    int Notes = 0;
-    int Lines = 0;
-};
-
-/// Whoever goes from record to record and adds to each note takes a short one for a note too.
-bool HoldsNotes(const TField& field)
+std::optional<bool> HoldsNotes(const TField& field)
 {
-    const TNeighbours texts(field);
-    return texts.Notes > 0 && 3 * texts.Notes >= texts.Lines;
+    constexpr int EnoughRecords = 100;
+    constexpr int FewTexts = 2;
+    TDataSet& dataSet = *field.GetDataSet();
+    int notes = 0;
+    int lines = 0;
+    int blanks = 0;
+    const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
+    for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
+        const QString text = field.TextIn(*record, TTextForm::Edit);
+        ++(text.isEmpty() ? blanks : IsNote(text) ? notes : lines);
+    }
+    if (notes > 0)
+        return 3 * notes >= lines;
+    return lines > FewTexts && lines >= 3 * blanks ? std::optional(false) : std::nullopt;
 }
+
+namespace {
 
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
@@ -165,13 +158,6 @@ protected:
 };
 
 } // namespace
-
-bool HoldsNames(const TField& field)
-{
-    constexpr int Enough = 3;
-    const TNeighbours texts(field);
-    return texts.Notes == 0 && texts.Lines >= std::max(Enough, 3 * texts.Blanks);
-}
 
 class TZentDBEditor::TLink : public TDataLink {
 public:
@@ -289,7 +275,7 @@ QString TZentDBTextEdit::GetText() const
 TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(parent)
 {
     auto* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
-    memo->HoldsNotes = [this] { return GetField() && HoldsNotes(*GetField()); };
+    memo->HoldsNotes = [this] { return GetField() && HoldsNotes(*GetField()).value_or(false); };
     FMemo = memo;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);

@@ -90,9 +90,9 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// Whether the texts of the other records are such that nobody expects room for several lines. Most names stand in
-/// columns that could hold a novel.
-bool HoldsNames(const TField& field);
+/// By the texts of the records around the current one: most names stand in columns that could hold a novel, and among
+/// notes a short one is a note too. Unknown where too few have a text.
+std::optional<bool> HoldsNotes(const TField& field);
 
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {

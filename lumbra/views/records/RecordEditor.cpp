@@ -89,6 +89,15 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+bool IsLastText(const TField& field)
+{
+    const auto isText = [](const TField* each) {
+        return each->GetVisible() && TextFieldTypes.Contains(each->GetDataType());
+    };
+    const auto& fields = field.GetDataSet()->GetFields();
+    return std::none_of(fields.begin() + field.GetIndex() + 1, fields.end(), isText);
+}
+
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
     QStringList captions;
@@ -104,8 +113,10 @@ TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
     constexpr int LongestLine = 128;
     constexpr int MemoLines = 4;
     if (TextFieldTypes.Contains(field.GetDataType())) {
-        const bool isLine = (field.GetSize() >= 1 && field.GetSize() <= LongestLine) || HoldsNames(field);
-        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines);
+        const bool isShort = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
+        // Enter leads on from a line, and begins another one in a memo. Most tables have their notes last.
+        const bool isMemo = !isShort && HoldsNotes(field).value_or(IsLastText(field));
+        return new TZentDBRichEdit(parent, isMemo ? MemoLines : 1);
     }
     switch (field.GetDataType()) {
     case ftSmallint:
@@ -272,13 +283,19 @@ bool TfrmRecordEditor::HasChanges() const
             std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
 }
 
+void TfrmRecordEditor::GoToNextField()
+{
+    focusNextChild();
+    FReachedByEnter = focusWidget();
+}
+
 /// Enter goes on as in other forms: the next value would be added to this one.
 void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 {
     auto* memo = qobject_cast<QPlainTextEdit*>(focusWidget());
     auto* line = qobject_cast<QLineEdit*>(focusWidget());
     if (IsEnter(*event) && FRecordGroupBox->isAncestorOf(focusWidget()))
-        focusNextChild();
+        GoToNextField();
     // As in the grid, what is typed next is added to the text.
     else if (event->key() == Qt::Key_F2 && memo)
         memo->moveCursor(QTextCursor::End);
@@ -320,8 +337,16 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    const bool isBlank = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space;
-    return (isBlank && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
+    if (event->type() != QEvent::KeyPress)
+        return TDialogForm::eventFilter(watched, event);
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    // Who leaves field after field with Enter passes over a note too. What he types next would become a line of it.
+    const bool wasReached = std::exchange(FReachedByEnter, nullptr) == watched;
+    if (wasReached && IsEnter(key) && !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
+        GoToNextField();
+        return true;
+    }
+    return (key.key() == Qt::Key_Space && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
            TDialogForm::eventFilter(watched, event);
 }
 

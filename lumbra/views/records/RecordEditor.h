@@ -32,6 +32,7 @@ private:
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
+    void GoToNextField();
     void GoToNextRecord();
     void OfferNextRecord();
     /// Also texts that are still in their editors.
@@ -45,6 +46,8 @@ private:
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
     TZentDBNavigator* FNavigator;
+    /// Until the next key.
+    QWidget* FReachedByEnter = nullptr;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

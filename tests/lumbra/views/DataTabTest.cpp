@@ -112,11 +112,13 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
 
 TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
 {
-    const std::pair<QString, QStringList> cases[] = {{"autoincrement", {"1|820|5", "2|821|6", "3|822|7", "4|823|8"}},
-                                                     {"", {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
-    for (const auto& [kind, rows] : cases) {
-        Open("create table t(id integer primary key " + kind +
-             ", member int, amount int); insert into t values (1, 820, 5)");
+    const QStringList given{"1|820|5", "2|821|6", "3|822|7", "4|823|8"};
+    const std::pair<QString, QStringList> cases[] = {
+        {"nr integer primary key autoincrement", given},
+        {"id integer primary key", given},
+        {"nr integer primary key", {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
+    for (const auto& [key, rows] : cases) {
+        Open("create table t(" + key + ", member int, amount int); insert into t values (1, 820, 5)");
         for (const char* typed : {"821⇥6", "822⇥7"}) {
             View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
             TypeKeys(Program.Form(), typed);

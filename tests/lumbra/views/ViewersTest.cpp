@@ -554,6 +554,23 @@ TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
                 ElementsAre("Tomato|14|one/two"));
 }
 
+TEST_F(Viewers, EnterPassesOverANoteToWhichItHasLed)
+{
+    Open("create table t(name text, note text, n integer); insert into t values ('Ann', 'two' || char(10) || 'lines', "
+         "1)");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Eve↵↵7");
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Ben↵↵8↵Cem↵three↵lines");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, replace(note, char(10), '/'), n from t"),
+                ElementsAre("Eve|two/lines|7", "Ben||8", "Cem|three/lines|"));
+}
+
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
@@ -702,13 +719,17 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
         {"''", "Ann Lee↵", "Ann Lee"},   {"null", "a↵b↵↵", "a\nb"},        {"'a'", "↵", "a"},
         {"'a' || char(10)", "↵", "a\n"}, {"'a' || char(10)", "b", "a\nb"}, {"'a' || char(13, 10)", "b↵", "a\r\nb\r\n"}};
     for (const auto& [former, keys, stored] : cases) {
-        Open(Format("create table t(a text, b text); insert into t values (%s, %s)", former, former));
+        Open(Format("create table t(b text, a text); insert into t values (%s, %s)", former, former));
         const TStep typing = [keys = keys](QDialog& form) {
             PressKey(form, Qt::Key_End, Qt::ControlModifier);
             TypeKeys(form, keys);
             PressButton(form, "OK");
         };
-        const TDialogDriver user({typing, typing});
+        const TStep typingInForm = [&](QDialog& form) {
+            EditorOf(form, "a").setFocus();
+            typing(form);
+        };
+        const TDialogDriver user({typingInForm, typing});
         TfrmRecordEditor(Rows()).Execute();
         PressEditButton("b");
         EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;

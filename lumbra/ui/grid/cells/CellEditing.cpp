@@ -485,9 +485,7 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
     if (!isCharacter && key.key() != Qt::Key_Backspace)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
-    const bool goesOn = ContinuesText(key.text()) && field && TextFieldTypes.Contains(field->GetDataType());
-    return BeginTyping(typed, goesOn);
+    return BeginTyping(typed);
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -573,13 +571,11 @@ void TCellEditing::PrepareTyping()
         FData.SetNewRowColumn(FView.GetCurrentColumn());
 }
 
-bool TCellEditing::BeginTyping(QEvent& input, bool goesOn)
+bool TCellEditing::BeginTyping(QEvent& input)
 {
     PrepareTyping();
     if (!Open())
         return false;
-    if (goesOn)
-        SendKey(FEditor->GetWidget(), Qt::Key_End);
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }
@@ -591,6 +587,17 @@ bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
     const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
     return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size() &&
            key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
+}
+
+/// An editor opens with its whole text selected, while spreadsheets put the cursor into it.
+void TCellEditing::GoOnWithText(const QEvent& event) const
+{
+    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
+    const TField* field = FData.Model.GetField(FCell.column());
+    const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
+    if (line && isText && event.type() == QEvent::KeyPress && line->selectedText() == line->text() &&
+        ContinuesText(static_cast<const QKeyEvent&>(event).text()))
+        line->end(false);
 }
 
 /// Another value begins, as the former one is still selected or there was none.
@@ -669,6 +676,7 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
+    GoOnWithText(event);
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));

@@ -82,7 +82,8 @@ private:
     bool StoreRow();
     bool HasPassedNumber() const;
     void PrepareTyping();
-    bool BeginTyping(QEvent& input, bool goesOn = false);
+    bool BeginTyping(QEvent& input);
+    void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);

@@ -587,7 +587,9 @@ TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
     grid.Click(1, 0);
     // A blank alone is seen by nobody, and no search would find the text.
     TypeKeys(grid, " ⇥new↓");
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z|7.0", "Ben|new|2.0"));
+    grid.Click(0, 1);
+    TypeKeys(grid, "↵; w↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z; w|7.0", "Ben|new|2.0"));
 }
 
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
