@@ -6,6 +6,7 @@
 #include "lumbra/ui/grid/columns/GridFilter.h"
 #include "lumbra/ui/grid/columns/GridSorting.h"
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/Localize.h"
 #include "platform/rtl/MainThread.h"
 
 #include <QApplication>
@@ -13,6 +14,7 @@
 #include <QDesktopServices>
 #include <QInputMethod>
 #include <QKeyEvent>
+#include <QToolTip>
 
 TZentDBGridDX::TZentDBGridDX(QWidget* parent)
     : TControl(parent), FView(new TGridView(this)), FData(std::make_unique<TZentGridDBDataController>(*FView)),
@@ -60,6 +62,9 @@ void TZentDBGridDX::ConnectParts()
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
+    ConnectGuarded(FView, &TGridView::ClickRefused, this, [this](const QPoint& place) {
+        QToolTip::showText(place, Localize("Another record has come here since. Click once more."), FView);
+    });
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
     ConnectGuarded(FView, &TGridView::RowPressed, this, [this](bool wasBelow) { FEditing->PressRow(wasBelow); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });

@@ -46,29 +46,43 @@ bool TPlaceKeeper::IsAtFormerEnd() const
     return !FAddedJustNow.hasExpired() || FData.View.GetCurrentRow() + 1 >= firstBelow;
 }
 
+std::optional<int> TPlaceKeeper::RowOf(const TBookmark& record) const
+{
+    TDataSet& dataSet = *FData.GetDataSet();
+    const std::optional<qint64> index = dataSet.IndexOf(record);
+    // A new row that is still being typed stands before the stored one of the same index.
+    const bool isBehindNew = dataSet.GetState() == dsInsert && index >= dataSet.GetRecordIndex();
+    return index ? std::optional(int(*index) + int{isBehindNew}) : std::nullopt;
+}
+
 /// None when all rows on show are gone, or cannot be looked for now.
 std::optional<int> TPlaceKeeper::FindTopRow() const
 {
     // Whoever sees the first row also sees those that come in before it, as in a list with the newest first.
     if (FTopRow == 0 && FAimed < 0)
         return 0;
-    TDataSet& dataSet = *FData.GetDataSet();
     try {
         QList<int> places(FRows.size());
         std::iota(places.begin(), places.end(), 0);
         if (places.contains(FAimed))
             places.prepend(FAimed);
         for (const int place : std::as_const(places)) {
-            const std::optional<qint64> index = dataSet.IndexOf(FRows[place]);
-            // A new row that is still being typed stands before the stored one of the same index.
-            const bool isBehindNew = dataSet.GetState() == dsInsert && index >= dataSet.GetRecordIndex();
-            if (index)
-                return int(*index) + int{isBehindNew} - place;
+            if (const std::optional<int> row = RowOf(FRows[place]))
+                return *row - place;
         }
     } catch (const ELoadRefused&) {
         return std::nullopt;
     }
     return std::nullopt;
+}
+
+/// In a list that begins with that row or fits into the window, nothing can be scrolled to keep it in its place.
+bool TPlaceKeeper::HasLostAim() const
+try {
+    const TBookmark aimed = FRows.value(FAimed);
+    return !aimed.isEmpty() && RowOf(aimed) != FData.View.GetAimedRow();
+} catch (const ELoadRefused&) {
+    return false;
 }
 
 void TPlaceKeeper::Restore()
@@ -77,6 +91,8 @@ void TPlaceKeeper::Restore()
         return;
     if (FData.GetOpenDataSet())
         FData.View.verticalScrollBar()->setValue(FindTopRow().value_or(FTopRow));
+    if (FData.GetOpenDataSet() && HasLostAim())
+        FData.View.RefuseAimedClick();
     FFormerRows = std::exchange(FRows, {});
     const int formerTop = std::exchange(FTopRow, FData.View.GetTopRow());
     // The row that has taken the place of one that is gone is not what the user looks at.

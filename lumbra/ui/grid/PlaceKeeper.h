@@ -27,7 +27,9 @@ public:
 
 private:
     bool IsLastRow() const;
+    std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
+    bool HasLostAim() const;
 
     TZentGridDBDataController& FData;
     /// Of the rows on show, from the top; none while nothing is remembered.

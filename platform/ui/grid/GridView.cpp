@@ -165,6 +165,28 @@ int TGridView::GetAimedRow() const
     return underMouse() && !FAimEnd.hasExpired() ? RowAt(FAim.y()) : -1;
 }
 
+void TGridView::RefuseAimedClick()
+{
+    FMissedAim = FAim;
+}
+
+bool TGridView::RefusesClick(const QMouseEvent& mouse)
+{
+    // A hand that trembles hasn't aimed anew.
+    const bool isMissed =
+        FMissedAim && !FAimEnd.hasExpired() && (mouse.pos() - *FMissedAim).manhattanLength() < GetRowHeight() / 2;
+    if (mouse.type() != QEvent::MouseButtonPress) {
+        if (!isMissed)
+            FMissedAim.reset();
+        return FRefusesClick && mouse.type() != QEvent::MouseMove;
+    }
+    FMissedAim.reset();
+    FRefusesClick = isMissed;
+    if (isMissed)
+        Q_EMIT ClickRefused(mouse.globalPosition().toPoint());
+    return isMissed;
+}
+
 QModelIndex TGridView::indexAt(const QPoint& point) const
 {
     return model() ? model()->index(RowAt(point.y()), ColumnAt(point.x())) : QModelIndex();
@@ -341,6 +363,8 @@ bool TGridView::viewportEvent(QEvent* event)
     case QEvent::MouseButtonRelease:
     case QEvent::MouseMove: {
         auto& mouse = *static_cast<QMouseEvent*>(event);
+        if (GuardOr(true, [&] { return RefusesClick(mouse); }))
+            return true;
         FAim = mouse.pos();
         FAimEnd.setRemainingTime(LongestAim);
         Guard([&] { FGestures->MouseEvent(mouse); });

@@ -75,6 +75,8 @@ public:
     int ColumnAt(int x) const;
     /// The row under a mouse that was moved there lately, and may be about to click; else -1.
     int GetAimedRow() const;
+    /// Another row than the one that the mouse is aimed at has come there. The next click in that place does nothing.
+    void RefuseAimedClick();
 
     int GetRowHeight() const;
     /// 0 is the height of one line.
@@ -113,6 +115,8 @@ public:
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 Q_SIGNALS:
+    /// At that place of the screen.
+    void ClickRefused(const QPoint& place);
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
     /// A mouse button has made a row the current one: the row under the mouse, or the last one if that was below it.
@@ -143,6 +147,7 @@ protected:
 private:
     const QList<int>& GetRowEdges() const;
     int MeasureRow(int row) const;
+    bool RefusesClick(const QMouseEvent& mouse);
     void PlaceHeader();
     void UpdateScrollBars();
     void ScrollToRow(int row);
@@ -166,4 +171,8 @@ private:
     /// Of the mouse, which may click there until the time is over.
     QPoint FAim;
     QDeadlineTimer FAimEnd;
+    /// Where a click was aimed at a row that has gone from there.
+    std::optional<QPoint> FMissedAim;
+    /// The same for a second click that follows at once.
+    bool FRefusesClick = false;
 };

@@ -154,6 +154,14 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
     QTest::qWait(300);
     EXPECT_EQ(view.RowCount(), 4);
     EXPECT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
+
+    // By then Cem stands where Bob was.
+    const QPoint aim = view.CellRect(1, Column("done").Index).center();
+    for (const char* ticked : {"0", "1"}) {
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, aim);
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select done from t where name = 'Cem'"), QStringList(ticked));
+    }
 }
 
 TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
