@@ -106,6 +106,39 @@ TImportedRows::TLostDigits TImportedRows::FindLostDigits(TDataSet& target, const
     return lost;
 }
 
+std::optional<TOpenNumber> TImportedRows::FindOpenNumber(TDataSet& target, const QStringList& sourceFields,
+                                                         const QStringList& destFields)
+{
+    if (!FSettings || FSettings->DecimalSeparator != u'.')
+        return std::nullopt;
+    TFieldPairs pairs = PairFields(target, sourceFields, destFields);
+    // Versions and times of day have a point, too, and say nothing about amounts.
+    pairs.removeIf([](const TFieldPair& pair) { return !pair.Dest->IsNumber(); });
+    const TFormatSettings user = TFormatSettings::OfUser();
+    std::optional<TOpenNumber> found;
+    for (qint64 row = 0; row < GetRowCount() && !pairs.isEmpty(); ++row) {
+        const TDLRecData& record = ReadRow(row);
+        for (const TFieldPair& pair : std::as_const(pairs)) {
+            const QString text = ReadableText(*pair.Dest, pair.Source->ValueIn(record).toString());
+            if (!text.contains(u'.'))
+                continue;
+            const std::optional<TOpenNumber> open = TryReadOpenNumber(text, user);
+            if (!open && TryStrToFloatGrouped(text, *FSettings))
+                return std::nullopt;
+            if (!found)
+                found = open;
+        }
+    }
+    return found;
+}
+
+void TImportedRows::TakePointForThousands()
+{
+    FSettings = SettingsFor(u',');
+    if (FSettingsWithBlanks)
+        FSettingsWithBlanks->DecimalSeparator = u',';
+}
+
 void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
 {
     if (sourceFields.isEmpty() || GetRowCount() == 0)

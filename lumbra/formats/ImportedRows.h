@@ -2,9 +2,9 @@
 
 #include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/core/files/Encoding.h"
-#include "lumbra/core/values/GroupedNumbers.h"
 #include "lumbra/formats/ImportJSON.h"
 #include "lumbra/formats/TextDetection.h"
+#include "lumbra/formats/TextValues.h"
 
 class TDLSQLDataSet;
 
@@ -42,6 +42,12 @@ public:
     };
     /// The values that would lose digits in InsertInto.
     TLostDigits FindLostDigits(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
+    /// A 12.500 that InsertInto would take for a fraction, though the user's own signs leave it open and no other
+    /// number shows what the "." is.
+    std::optional<TOpenNumber> FindOpenNumber(TDataSet& target, const QStringList& sourceFields,
+                                              const QStringList& destFields);
+    /// From now on a "." in numbers groups thousands.
+    void TakePointForThousands();
     /// Inserts all rows, or none. Each source field goes into the destination field at the same place of its list.
     void InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
 

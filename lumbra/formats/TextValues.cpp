@@ -206,23 +206,31 @@ void CheckDigits(const TField& field, const QVariant& value)
                                          "TEXT under Design."));
 }
 
-void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
-                      const QVariant& former)
+std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatSettings& settings)
 {
-    const QString text = ReadableText(field, typed);
-    CheckDigits(field, text);
     // The point of a keypad types a comma there, and may have been that of thousands.
     static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})([.]\d{3}|,000)\s*$)");
     const QRegularExpressionMatch number = oneGroup.match(text);
     // Beside another decimal sign than the comma, a "." can only be the one of SQL.
     const bool isKnown = settings.DecimalSeparator != u',' ||
                          (settings.ThousandSeparator == u'.' && number.captured(2).startsWith(u'.'));
-    if (isKnown || !number.hasMatch() || !(field.IsNumber() || IsNumber(former)))
+    if (isKnown || !number.hasMatch())
+        return std::nullopt;
+    QString fraction = FloatToStr(*TryStrToFloat(QString(text).replace(u',', u'.')));
+    return TOpenNumber{text.trimmed(), number.captured(1) + number.captured(2).sliced(1),
+                       fraction.replace(u'.', settings.DecimalSeparator)};
+}
+
+void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
+                      const QVariant& former)
+{
+    const QString text = ReadableText(field, typed);
+    CheckDigits(field, text);
+    if (!field.IsNumber() && !IsNumber(former))
         return;
-    const QString fraction = FloatToStr(*TryStrToFloat(QString(text).replace(u',', u'.')));
-    throw EDatabaseError(Localize("%s may mean %s or %s. Please write it so.", text.trimmed(),
-                                  number.captured(1) + number.captured(2).sliced(1),
-                                  QString(fraction).replace(u'.', settings.DecimalSeparator)));
+    if (const std::optional<TOpenNumber> open = TryReadOpenNumber(text, settings))
+        throw EDatabaseError(
+            Localize("%s may mean %s or %s. Please write it so.", open->Text, open->Thousands, open->Fraction));
 }
 
 void AssignText(TField& field, const QString& written, const TFormatSettings& settings, const QVariant& former)

@@ -27,9 +27,17 @@ bool LosesDigits(const TField& field, const QVariant& value);
 /// Raises where the column would drop digits of the value.
 void CheckDigits(const TField& field, const QVariant& value);
 
-/// Raises where CheckDigits does, and where the user's language has a decimal "," for a typed 12,000, or 12.500 if it
-/// has no "." in numbers: many people there write whole thousands so, and a thousandth of the amount would be stored
-/// unnoticed. In a pasted list the other values show what is meant.
+/// A number that may be whole thousands or a fraction, and how the user writes either.
+struct TOpenNumber {
+    QString Text;
+    QString Thousands;
+    QString Fraction;
+};
+/// 12,000 where the user's language has a decimal ",", and 12.500 if it has no "." in numbers: many people there write
+/// whole thousands so, and a thousandth of the amount would be stored unnoticed.
+std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatSettings& settings);
+
+/// Raises where CheckDigits does, and for an open number.
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former);
 

@@ -124,6 +124,20 @@ void ConfirmLostDigits(const TImportedRows::TLostDigits& lost)
         throw EAbort();
 }
 
+/// A typed one is refused until it is clear. Nobody wants to write a whole list anew.
+void AskAboutOpenNumbers(TImportedRows& rows, const std::optional<TOpenNumber>& open)
+{
+    if (!open)
+        return;
+    const TModalResult answer = ShowMessageDlg(Localize("In this list, %s may mean %s or %s. Does it mean %s?",
+                                                        open->Text, open->Thousands, open->Fraction, open->Thousands),
+                                               mtConfirmation, mbYes | mbNo | mbCancel);
+    if (answer == mrCancel)
+        throw EAbort();
+    if (answer == mrYes)
+        rows.TakePointForThousands();
+}
+
 } // namespace
 
 void TZentDBGrid::CopySelection(const QString& privateFormat)
@@ -180,6 +194,8 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     }
     if (target)
         ConfirmLostDigits(rows->FindLostDigits(*target, sourceFields, destFields));
+    if (target)
+        AskAboutOpenNumbers(*rows, rows->FindOpenNumber(*target, sourceFields, destFields));
     if (!target)
         return;
     const TWaitCursor waitCursor;

@@ -305,7 +305,6 @@ TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
         QLocale::setDefault(QLocale(locale));
         for (const auto& [text, stored] : numbers)
             EXPECT_EQ(user.Enter(&TUser::Paste, text), stored) << locale << ": " << text;
-        EXPECT_EQ(user.Enter(&TUser::Paste, "12.500"), "12.5") << locale;
         for (const auto& [text, stored] : typed)
             for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells})
                 EXPECT_EQ(user.Enter(way, text), stored) << locale << ": " << text;

@@ -311,6 +311,35 @@ TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
     }
 }
 
+TEST(GridClipboard, OneQuestionTellsWhatThePointInAPastedListMeans)
+{
+    const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
+    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
+        {"sq_AL", "A\t2.700\t12.500\nB\t950\t-1.250", "Yes", {"A|2700|12500", "B|950|-1250"}},
+        {"pt_PT", "A\t2.700\t\nB\t1 250,50\t", nullptr, {"A|2700|", "B|1250.5|"}},
+        {"pl_PL", "08.30\t2.700\t1\n1.25\t6.500\t2", "Yes", {"08.30|2700|1", "1.25|6500|2"}},
+        {"pl_PL", "A\t48.857\t\nB\t2.352\t", "No", {"A|48.857|", "B|2.352|"}},
+        {"pl_PL", "A\t2.700\t", "Cancel", {}},
+        {"pl_PL", "A\t2.700\t\nB\t12.5\t", nullptr, {"A|2.7|", "B|12.5|"}},
+        {"pl_PL", "A\t1.250\t\nB\t0.250\t", nullptr, {"A|1.25|", "B|0.25|"}},
+        {"pl_PL", "1.250\t7\t", nullptr, {"1.250|7|"}},
+        {"de_DE", "A\t2.700\t", nullptr, {"A|2700|"}},
+        {"es_ES", "A\t2.700\t", nullptr, {"A|2700|"}},
+        {"en_US", "A\t2.700\t", nullptr, {"A|2.7|"}},
+    };
+    for (const auto& [locale, text, answer, rows] : cases) {
+        SCOPED_TRACE(QString(locale) + ": " + text);
+        QLocale::setDefault(QLocale(locale));
+        TTestDatabase db("create table t(code text, price decimal(10, 2), pieces integer)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        QGuiApplication::clipboard()->setText(QString("code\tprice\tpieces\n") + text);
+        const auto paste = [&](const TDialogDriver&) { Guard([&] { grid.PasteData(); }); };
+        answer ? paste(TDialogDriver({Pressing(answer)})) : paste(TDialogDriver());
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+    }
+}
+
 TEST(GridClipboard, ColumnsThatTheTableDoesNotShowAreNamed)
 {
     const std::pair<const char*, const char*> cases[] = {
