@@ -109,12 +109,12 @@ TImportedRows::TLostDigits TImportedRows::FindLostDigits(TDataSet& target, const
 std::optional<TOpenNumber> TImportedRows::FindOpenNumber(TDataSet& target, const QStringList& sourceFields,
                                                          const QStringList& destFields)
 {
-    if (!FSettings || FSettings->DecimalSeparator != u'.')
+    const TFormatSettings user = TFormatSettings::OfUser();
+    if (!FSettings || FSettings->DecimalSeparator == user.DecimalSeparator)
         return std::nullopt;
     TFieldPairs pairs = PairFields(target, sourceFields, destFields);
     // Versions and times of day have a point, too, and say nothing about amounts.
     pairs.removeIf([](const TFieldPair& pair) { return !pair.Dest->IsNumber(); });
-    const TFormatSettings user = TFormatSettings::OfUser();
     std::optional<TOpenNumber> found;
     for (qint64 row = 0; row < GetRowCount() && !pairs.isEmpty(); ++row) {
         const TDLRecData& record = ReadRow(row);
