@@ -119,15 +119,21 @@ void TDataSet::RefreshUnasked(const std::function<void()>& refresh)
     const bool hadRows = !IsEmpty();
     const TBookmark current = GetBookmark();
     const QString formerReason = FUnchosenReason;
-    {
+    const QString changed = Localize("The records have been changed meanwhile. Please select the one that you mean.");
+    try {
         const QScopedValueRollback unasked(FRefreshedUnasked, true);
         refresh();
+    } catch (...) {
+        // The rows may be back later, with another record in that place.
+        if (GetActive() && IsEmpty() && hadRows)
+            FUnchosenReason = changed;
+        throw;
     }
     if (!GetActive() || IsEmpty())
         return;
     FUnchosenReason = formerReason;
     if (!hadRows)
-        FUnchosenReason = Localize("The records have been changed meanwhile. Please select the one that you mean.");
+        FUnchosenReason = changed;
     else if (!current.isEmpty() && !IsAt(current))
         FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
                                    "Please select the one that you mean.");

@@ -166,7 +166,13 @@ void TDataSet::Cancel()
     const bool scrolls = FState == dsInsert;
     if (scrolls)
         FireBefore(BeforeScroll);
-    ResumeBrowsing(GetRecordIndex());
+    // After a refused post the rows are read anew, and others may have moved the record or taken it away.
+    RefreshUnasked([this, record = GetBookmark()] {
+        ResumeBrowsing(GetRecordIndex());
+        const bool hasMoved = !record.isEmpty() && !IsEmpty() && !IsAt(record);
+        if (const std::optional<qint64> index = hasMoved ? FindBookmark(record) : std::nullopt)
+            MoveToRecord(*index);
+    });
     Fire(AfterCancel);
     if (scrolls)
         Fire(AfterScroll);

@@ -71,7 +71,7 @@ void TDLSQLDataSet::RunInSavepoint(const std::function<void()>& work, TOnFailure
         Guard([this] {
             Cancel();
             if (GetActive())
-                Refresh();
+                RefreshUnasked([this] { Refresh(); });
         });
         throw;
     }

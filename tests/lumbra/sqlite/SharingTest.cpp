@@ -246,6 +246,35 @@ TEST(OtherPrograms, ALockedFileRefusesRowsButLeavesThoseOnShow)
     source.OnDataChange = nullptr;
 }
 
+TEST(OtherPrograms, AfterAFailureNobodyEditsTheRowThatTookThePlaceOfAnother)
+{
+    const auto cancelWhileLocked = [](TTestDatabase& db, TDLQuery& query) {
+        EXPECT_THROW(query.Post(), EDatabaseError);
+        const TOtherProgram other(db.Path(), "begin exclusive;");
+        const TDLSQLiteDatabase::TNoWaiting noWaiting(*db.Get());
+        EXPECT_THROW(query.Cancel(), ELoadRefused);
+    };
+    const auto failInSavepoint = [](TTestDatabase&, TDLQuery& query) {
+        query.Cancel();
+        EXPECT_THROW(query.RunInSavepoint([] { throw EAbort(); }), EAbort);
+    };
+    for (const auto& fail : {std::function<void(TTestDatabase&, TDLQuery&)>(cancelWhileLocked), {failInSavepoint}}) {
+        TTestDatabase db(NumberedTable(4));
+        TOpenQuery query(db, "select * from t where name like 'row%' order by id");
+        query.Next();
+        query.Edit();
+        query.FieldByName("name").SetAsVariant("typed");
+        db->ResetHandles();
+        db.Shell("update t set name = 'gone' where id = 2");
+        fail(db, query);
+        ASSERT_TRUE(WaitUntil([&] { return !query.IsEmpty(); }));
+        EXPECT_EQ(Text(query, "id"), "3");
+        EXPECT_THROW(query.Edit(), EDatabaseError);
+        query.Next();
+        query.Edit();
+    }
+}
+
 TEST(OtherPrograms, ADetailThatTheyKeptFromFollowingItsMasterCatchesUp)
 {
     TTestDatabase db("create table t(k int primary key); insert into t values (1), (2); pragma busy_timeout = 0");

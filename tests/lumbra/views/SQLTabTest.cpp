@@ -325,3 +325,35 @@ TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
                               column));
     EXPECT_THAT(Program.Result(), ElementsAre("2"));
 }
+
+TEST_F(SQLTab, AfterARefusedEditEscLeadsToTheSameRecordOrLetsNothingBeTyped)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"update t set a = 9 where b = 'Bob'", "The record that was selected is gone", "Ann0 Bob9 Cem0"},
+        {"delete from t where b = 'Bob'", "The record that was selected is gone", "Ann0 Cem0"},
+        {"update t set a = a + 1 where b = 'Bob'", "", "Ann0 Bob5 Cem0"},
+        {"update t set a = 9 where b = 'Ann'; update t set a = 1 where b = 'Bob'", "", "Ann9 Bob5 Cem0"},
+        {"insert into t values (0, 'Al'); update t set a = 1 where b = 'Bob'", "", "Al0 Ann0 Bob5 Cem0"},
+    };
+    for (const auto& [theirs, refusal, stored] : cases) {
+        SCOPED_TRACE(theirs);
+        Program.Main().CurrentDatabase()->ResetHandles();
+        RunShell(File, "delete from t; insert into t values (0, 'Ann'), (0, 'Bob'), (0, 'Cem');");
+        Program.RunSQL("select * from t where a < 9 order by b");
+        Program.ScriptView().Grid().GetView().setFocus();
+        TypeKeys(Program.Form(), "↓4");
+        RunShell(File, QString(theirs) + ';');
+        {
+            const THandledFailures failures;
+            TypeKeys(Program.Form(), "↓");
+            EXPECT_TRUE(failures.Messages().value(0).contains("nothing was written"));
+        }
+        const TDialogDriver user({Pressing("Yes")});
+        TypeKeys(Program.Form(), "⎋");
+        const THandledFailures failures;
+        TypeKeys(Program.Form(), "5↓");
+        EXPECT_EQ(failures.Messages().value(0).section(':', 0, 0), refusal);
+        EXPECT_THAT(RunShell(File, "select group_concat(b || a, ' ') from (select * from t order by b);"),
+                    ElementsAre(stored));
+    }
+}
