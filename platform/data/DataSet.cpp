@@ -124,8 +124,8 @@ void TDataSet::RefreshUnasked(const std::function<void()>& refresh)
         const QScopedValueRollback unasked(FRefreshedUnasked, true);
         refresh();
     } catch (...) {
-        // The rows may be back later, with another record in that place.
-        if (GetActive() && IsEmpty() && hadRows)
+        // Rows that could not be read may be back later, with another record in that place.
+        if (GetActive() && !current.isEmpty() && !IsAt(current))
             FUnchosenReason = changed;
         throw;
     }

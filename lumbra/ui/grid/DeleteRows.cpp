@@ -52,7 +52,10 @@ public:
             else
                 DeleteAll();
         }
-        if (FFoundGone || !FChanged.isEmpty())
+        // Who is told that his record was not deleted hasn't chosen the one in its place.
+        if (!FChanged.isEmpty())
+            FDataSet.RefreshUnasked([this] { FDataSet.Refresh(); });
+        else if (FFoundGone)
             FDataSet.Refresh();
         return FChanged;
     }

@@ -986,6 +986,9 @@ TEST(GridDeleting, NobodyIsAskedAgainAboutARowThatHasLeftTheFilter)
     }});
     grid.Press(Qt::Key_Delete);
     EXPECT_THAT(failures.Messages(), ElementsAre("The record has been changed meanwhile, and was not deleted."));
+    // Nor has he chosen the next one to type into.
+    grid.Type("5");
+    grid.Press(Qt::Key_Down);
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("20", "2", "3"));
 }
 
