@@ -141,9 +141,10 @@ void TRowsViewModel::CheckAutoRefresh()
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    // Whoever mends the value that he has typed last finds its row by the same arrow, and not another one there.
+    // Whoever types down a list goes on with the next row as he has seen it, and mends the last value by the arrow that
+    // leads back to it.
     const bool keepsPlaces =
-        isOnShow && OnlyOthersHaveWritten(versions) && FDataSet->WillMoveWrittenRows() && !FWindow.IsGridAtRest();
+        isOnShow && OnlyOthersHaveWritten(versions) && FDataSet->IsInWork() && !FWindow.IsGridAtRest();
     const auto refresh = [&] {
         if (mayWait && ShouldRefreshInPlace(versions, keepsPlaces))
             RunRefreshInPlace(versions);

@@ -449,8 +449,13 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FHasUnsortedRows = FIsView = FReloadRefused = FRenumbered = false;
+    FEofReached = FCounted = FHasMisplacedRows = FHasWrittenRows = FIsView = FReloadRefused = FRenumbered = false;
     Uninitialize();
+}
+
+bool TDLSQLDataSet::IsInWork() const
+{
+    return FHasWrittenRows && (!FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty());
 }
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const

@@ -55,8 +55,9 @@ public:
     void SetSmartBuffering(bool value);
     /// Rows are on show where the next loading will not put them, or that it will leave out.
     bool HasMisplacedRows() const { return FHasMisplacedRows; }
-    /// The next loading will move rows that the user has written, or leave them out.
-    bool WillMoveWrittenRows() const { return FHasMisplacedRows || FHasUnsortedRows; }
+    /// The user is typing his way through an order or a filter of his own: the next loading may move the rows that he
+    /// has written, and bring others between those that he is yet to write.
+    bool IsInWork() const;
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.
@@ -322,5 +323,5 @@ private:
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
-    bool FHasUnsortedRows = false;
+    bool FHasWrittenRows = false;
 };

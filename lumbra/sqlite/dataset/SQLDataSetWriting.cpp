@@ -111,7 +111,7 @@ void TDLSQLDataSet::DropMisplacedRows()
     });
     DropWindow();
     RowsRenumbered();
-    FHasMisplacedRows = FHasUnsortedRows = false;
+    FHasMisplacedRows = false;
 }
 
 std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
@@ -126,8 +126,7 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
         throw;
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
-    // A query of the user's own may go by any column.
-    FHasUnsortedRows |= !FKeyedRows && !FSortedRows;
+    FHasWrittenRows = true;
     FollowSortedRows();
     return placed;
 }
@@ -217,12 +216,8 @@ std::optional<qint64> TDLSQLDataSet::UpdateStoredRecord(qint64 position)
             ReadBack(GetColumnFields(), key, TBlobLoading::Deferred);
         const bool mayHaveMoved = CanLookUpKey() && (keyChanged || !GetKeyedQuery()->Condition.isEmpty());
         const std::optional<QVariantList> storedKey = mayHaveMoved ? FindStoredKey(key.Values) : formerKey;
-        if (FSortedRows) {
+        if (FSortedRows)
             FSortedRows->RowEdited(formerKey);
-            FHasUnsortedRows |= std::ranges::any_of(GetModifiedFields(), [this](const TField* field) {
-                return FOrderClause.contains(FieldOriginName(*field), Qt::CaseInsensitive);
-            });
-        }
         NoteOwnChange(*change);
         // As in a spreadsheet, a row that the filter rejects now stays until the rows are loaded for another reason:
         // the list must not move under the mouse of whoever works his way through it.
@@ -264,7 +259,6 @@ std::optional<qint64> TDLSQLDataSet::PlaceRecord(qint64 position, const std::opt
         return std::nullopt;
     if (FSortedRows) {
         FSortedRows->RowAdded(*key, position);
-        FHasUnsortedRows = true;
         return position;
     }
     FKeyedRows->RowAdded(*key);

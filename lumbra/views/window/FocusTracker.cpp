@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 /// Many people click twice more slowly than a double click allows, or look first at what they have clicked. Who types
 /// down a column looks at his paper meanwhile.
 constexpr auto SlowestNextInput = 4s;
-constexpr auto LongestBreak = 60s;
+constexpr auto LongestBreak = 20s;
 /// From the last move of the mouse to its click.
 constexpr auto SlowestClick = 1s;
 
