@@ -41,31 +41,36 @@ std::optional<bool> HoldsNotes(const TField& field)
 {
     constexpr int EnoughRecords = 100;
     constexpr int FewTexts = 2;
+    constexpr int WordsOfAName = 2;
     TDataSet& dataSet = *field.GetDataSet();
     int notes = 0;
-    int lines = 0;
+    int sentences = 0;
+    int texts = 0;
     int blanks = 0;
     const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
     for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
         const QString text = field.TextIn(*record, TTextForm::Edit);
-        ++(text.isEmpty() ? blanks : IsNote(text) ? notes : lines);
+        ++(text.isEmpty() ? blanks : texts);
+        notes += IsNote(text) ? 1 : 0;
+        sentences += IsNote(text) || text.simplified().count(u' ') >= WordsOfAName ? 1 : 0;
     }
-    if (notes > 0)
-        return 3 * notes >= lines;
-    return lines > FewTexts && lines >= 3 * blanks ? std::optional(false) : std::nullopt;
+    if (texts == 0)
+        return std::nullopt;
+    // Each record has a name or a title, which may have many words, but few have a note.
+    const bool isFilled = texts > FewTexts && texts >= 3 * blanks;
+    return 2 * (isFilled ? notes : sentences) >= texts;
 }
 
 namespace {
 
-/// Tab means its text, as in the line edits beside it.
+/// For notes, to which people add.
 class TFieldMemo : public TZentRichEdit {
 public:
     using TZentRichEdit::TZentRichEdit;
 
-    /// The texts of other records say so.
-    std::function<bool()> HoldsNotes = [] { return false; };
-
 protected:
+    virtual bool IsAddedTo() const { return true; }
+
     /// The keys that lead to other records turn the pages of a long note.
     bool event(QEvent* event) override
     {
@@ -96,7 +101,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            IsNote(GetText()) || HoldsNotes() ? moveCursor(QTextCursor::End) : selectAll();
+            IsAddedTo() ? moveCursor(QTextCursor::End) : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -108,14 +113,16 @@ protected:
     }
 };
 
-/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
-/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
-/// all.
+/// A memo of one line's height, which takes the keys of the line edits beside it, and Tab selects its text: a line
+/// break would hide the text, and no search would find it. A value that has several lines keeps a memo's keys, since
+/// one letter would replace them all.
 class TLineMemo : public TFieldMemo {
 public:
     using TFieldMemo::TFieldMemo;
 
 protected:
+    bool IsAddedTo() const override { return IsNote(GetText()); }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         if (HasOneLine() && IsEnter(*event) && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
@@ -272,11 +279,9 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines) : TZentDBEditor(parent)
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
 {
-    auto* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
-    memo->HoldsNotes = [this] { return GetField() && HoldsNotes(*GetField()).value_or(false); };
-    FMemo = memo;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {

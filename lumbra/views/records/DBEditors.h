@@ -90,8 +90,8 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// By the texts of the records around the current one: most names stand in columns that could hold a novel, and among
-/// notes a short one is a note too. Unknown where too few have a text.
+/// By the texts of the records around the current one, as most names stand in columns that could hold a novel. Unknown
+/// where there are none.
 std::optional<bool> HoldsNotes(const TField& field);
 
 /// A text with its line breaks and links.

@@ -337,12 +337,14 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
+    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason)
+        FReachedByEnter = nullptr;
     if (event->type() != QEvent::KeyPress)
         return TDialogForm::eventFilter(watched, event);
     const auto& key = *static_cast<QKeyEvent*>(event);
-    // Who leaves field after field with Enter passes over a note too. What he types next would become a line of it.
-    const bool wasReached = std::exchange(FReachedByEnter, nullptr) == watched;
-    if (wasReached && IsEnter(key) && !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
+    // Who leaves field after field with Enter leaves a note too. What he types next would become a line of it.
+    if (watched == FReachedByEnter && IsEnter(key) &&
+        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
         GoToNextField();
         return true;
     }

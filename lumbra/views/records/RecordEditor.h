@@ -46,7 +46,7 @@ private:
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
     TZentDBNavigator* FNavigator;
-    /// Until the next key.
+    /// The field that has the focus, if Enter has led there.
     QWidget* FReachedByEnter = nullptr;
 };
 

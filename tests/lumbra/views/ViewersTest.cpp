@@ -520,8 +520,8 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
 
 TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
 {
-    Open("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', 'key 15'),"
-         "('Cem', 'two' || char(10) || 'lines'), ('Dan', 'wife Jill')");
+    Open("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', 'key no 15'),"
+         "('Cem', 'two' || char(10) || 'lines'), ('Dan', 'wife Jill too'), ('Eve', null)");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
@@ -530,23 +530,22 @@ TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
             TypeKeys(form, "/called");
             PressKey(form, Qt::Key_PageDown);
         }
-        PressKey(form, Qt::Key_PageUp);
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select replace(note, char(10), '/') from t"),
-                ElementsAre("/called", "key 15/called", "two/lines/called", "wife Jill/called"));
+    EXPECT_THAT(Stored("select replace(note, char(10), '/') from t where note is not null"),
+                ElementsAre("/called", "key no 15/called", "two/lines/called", "wife Jill too/called"));
 }
 
 TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
 {
-    Open(
-        "create table t(item text, n integer, note text); insert into t values ('Tomato', 12, null), ('Onion', 3, 'x'),"
-        "('Leek', 1, null)");
+    Open("create table t(item text, n integer, note text); insert into t values ('Tomato', 12, null), ('Onion', 3, "
+         "'not on Mondays'),"
+         "('Leek', 1, null)");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "↵14↵one↵two");
+        TypeKeys(form, "↵14⇥one↵two");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
@@ -554,7 +553,7 @@ TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
                 ElementsAre("Tomato|14|one/two"));
 }
 
-TEST_F(Viewers, EnterPassesOverANoteToWhichItHasLed)
+TEST_F(Viewers, EnterLeavesANoteToWhichItHasLed)
 {
     Open("create table t(name text, note text, n integer); insert into t values ('Ann', 'two' || char(10) || 'lines', "
          "1)");
@@ -563,12 +562,12 @@ TEST_F(Viewers, EnterPassesOverANoteToWhichItHasLed)
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         TypeKeys(form, "Eve↵↵7");
         form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ben↵↵8↵Cem↵three↵lines");
+        TypeKeys(form, "Ben↵called↵8↵Cem⇥three↵lines");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, replace(note, char(10), '/'), n from t"),
-                ElementsAre("Eve|two/lines|7", "Ben||8", "Cem|three/lines|"));
+                ElementsAre("Eve|two/lines|7", "Ben|called|8", "Cem|three/lines|"));
 }
 
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
@@ -683,7 +682,7 @@ TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
 TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
 {
     Open("create table t(id integer primary key, name text, phone text, note text, paid text);"
-         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two', 'cash')");
+         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two', 'in cash, late')");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
@@ -692,7 +691,7 @@ TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/'), replace(paid, char(10), '/') from t"),
-                ElementsAre("Lang|5243 1191|one/two three|cash/more"));
+                ElementsAre("Lang|5243 1191|one/two three|in cash, late/more"));
 }
 
 TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)

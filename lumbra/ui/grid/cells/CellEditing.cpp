@@ -629,9 +629,10 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return StoreRow();
     if (IsEnter(key)) {
         const TColumnProperties* properties = GetEditableProperties();
-        // While a record or a column is being typed, Enter passes over a value that is not known.
+        // It passes over a value that stays as it is, or is not known. Other lists than records have nothing to pass
+        // over.
         const bool opensEditor = properties && properties->Kind != TEditorKind::CheckBox &&
-                                 FView.GetRowMark() == TRowMark::Current && FView.GetCurrentCell() != FPassedCell;
+                                 !qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
         // Where nothing can be edited, Enter belongs to the form's default button.
         return FData.GetWritableDataSet() && (opensEditor ? Open() : GoOnByEnter(key));
     }

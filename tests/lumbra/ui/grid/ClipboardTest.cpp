@@ -220,7 +220,8 @@ TEST(GridClipboard, ALineThatIsPastedIntoAnOpenCellLosesItsEnd)
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     QGuiApplication::clipboard()->setText("902-555-7777\r\n");
-    grid.Press(Qt::Key_Return);
+    grid.Press(Qt::Key_F2);
+    grid.Press(Qt::Key_A, Qt::ControlModifier);
     grid.Press(Qt::Key_V, Qt::ControlModifier);
     grid.Press(Qt::Key_Down);
     EXPECT_THAT(db.Shell("select hex(a) from t"), ElementsAre(QString(QByteArray("902-555-7777").toHex().toUpper())));

@@ -258,7 +258,7 @@ TEST(GridEditing, TheNextRecordNeverReplacesAStoredOne)
         {"behind a value that is not known", "↓nut↵↵tack↵4↵", {"nail|1", "bolt|2", "nut|", "tack|4"}},
         {"of a list that begins in the second column", "⇥↓5↵6↵", {"nail|1", "bolt|2", "|5", "|6"}},
         {"behind an empty row", "↓⇥⇥nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
-        {"below a cell that was only opened", "↵↓nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
+        {"below a cell that was only opened", "b⎋↓nut↵3↵", {"nail|1", "bolt|2", "nut|3"}},
     };
     for (const auto& [when, keys, rows] : cases) {
         SCOPED_TRACE(when);
@@ -285,6 +285,8 @@ TEST(GridEditing, EnterGoesOnAsInASpreadsheet)
          {"nail|1|", "bolt|2|", "hook|3|", "|4|", "|5|", "|6|"}},
         {"to the right by the arrow behind a typed value", 0, "nut→4↵", {"nut|4|", "bolt|2|", "hook|3|"}},
         {"past a value that stays", 1, "4↵↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
+        {"past the first value", 1, "↵5↵", {"nail|1|", "bolt|5|", "hook|3|"}},
+        {"past a value to which an arrow has led", 1, "4↓↵6↵", {"nail|4|", "bolt|2|", "hook|6|"}},
         {"in the column to which the arrows have led back", 0, "⇥←→4↵5↵", {"nail|4|", "bolt|5|", "hook|3|"}},
         {"below the cell where Tab set out", 0, "nut⇥4↵ring⇥5↵", {"nut|4|", "ring|5|", "hook|3|"}},
         {"behind a record that is over before its last column",
@@ -588,7 +590,8 @@ TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
     // A blank alone is seen by nobody, and no search would find the text.
     TypeKeys(grid, " ⇥new↓");
     grid.Click(0, 1);
-    TypeKeys(grid, "↵; w↓");
+    grid.Click(0, 1);
+    TypeKeys(grid, "; w↓");
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z; w|7.0", "Ben|new|2.0"));
 }
 
@@ -603,10 +606,10 @@ TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
     grid.Type("7");
     EXPECT_THAT(failures.Messages(),
                 ElementsAre("This is the row's number. Type in another column, or press F2 to change it."));
-    grid.Press(Qt::Key_Return);
+    grid.Press(Qt::Key_F2);
     TypeKeys(grid, "5⇥702↵");
     table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("5|702"));
+    EXPECT_THAT(db.Shell("select rowid, phone from t"), ElementsAre("15|702"));
 }
 
 TEST(GridEditing, TheWayUpWaitsForAnotherProgramsWrite)
