@@ -85,8 +85,10 @@ void TRowsViewModel::Refresh(QObject*)
         FDataSet->CheckBrowseMode();
     FRefreshPending = FDataSet->GetDatabase() != nullptr;
     FPause = {};
+    const auto refresh = [this] { RunRefresh(); };
+    // The record may no longer match the filter, and what is typed next was meant for it.
     if (CanRefresh())
-        OnLongWork([this] { RunRefresh(); });
+        OnLongWork([&] { FDataSet->GetActive() ? FDataSet->RefreshUnasked(refresh) : refresh(); });
 }
 
 TRecordNumbers TRowsViewModel::GetRecordNumbers() const

@@ -99,7 +99,8 @@ void TResultsPanel::RefreshRows(TDataSet& rows)
     if (!IsInUntouchedRow(rows))
         rows.CheckBrowseMode();
     const TUntouchedRowPause untouchedRow(rows);
-    FGrid->RunLongWork([&] { rows.Refresh(); });
+    // The record may no longer match the filter, and what is typed next was meant for it.
+    FGrid->RunLongWork([&] { rows.RefreshUnasked([&] { rows.Refresh(); }); });
 }
 
 void TResultsPanel::ShowWithGrid(QWidget& control)

@@ -1,5 +1,6 @@
 // Work in the Data tab while another program writes to the same table.
 
+#include "lumbra/ui/controls/Buttons.h"
 #include "tests/lumbra/views/DataTabFixture.h"
 
 #include <QClipboard>
@@ -143,6 +144,21 @@ TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)
         TypeKeys(Program.Form(), "x2↓↓x4");
         EXPECT_EQ(Stored("select name || note from t order by id"), QStringList({"Zoe0", "Annx1", "Bobx2", "Danx4"}));
     }
+}
+
+TEST_F(SharedRows, ARefreshPutsNoOtherRecordUnderTheKeysOfTheOneThatHasLeftTheFilter)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    Rows().SetFilter("done = 0");
+    Rows().SetFiltered(true);
+    GoTo("Bob", "done");
+    TypeKeys(Program.Form(), "1⇥");
+    GoTo("Bob", "note");
+    View().RefreshButton().click();
+    const THandledFailures failures;
+    TypeKeys(Program.Form(), "x");
+    EXPECT_TRUE(failures.Messages().value(0).startsWith("The record that was selected is gone"));
+    EXPECT_EQ(Stored("select note from t"), QStringList({"a", "b", "c", "d"}));
 }
 
 TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)

@@ -576,6 +576,8 @@ bool TCellEditing::BeginTyping(QEvent& input)
     PrepareTyping();
     if (!Open())
         return false;
+    // Also where it is added to a text.
+    FIsTypedOver = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }
