@@ -178,12 +178,13 @@ bool TGridView::RefusesClick(const QMouseEvent& mouse)
     if (mouse.type() != QEvent::MouseButtonPress) {
         if (!isMissed)
             FMissedAim.reset();
+        // A hint that is shown sooner would go with the button.
+        if (FRefusesClick && mouse.type() == QEvent::MouseButtonRelease)
+            Q_EMIT ClickRefused(mouse.globalPosition().toPoint());
         return FRefusesClick && mouse.type() != QEvent::MouseMove;
     }
     FMissedAim.reset();
     FRefusesClick = isMissed;
-    if (isMissed)
-        Q_EMIT ClickRefused(mouse.globalPosition().toPoint());
     return isMissed;
 }
 
@@ -344,6 +345,7 @@ TGridSelection TGridView::GetSelectionOrCurrent() const
 
 bool TGridView::HandleMoveKey(const QKeyEvent& key)
 {
+    FMissedAim.reset();
     return FGestures->MoveKey(key);
 }
 
@@ -370,8 +372,18 @@ bool TGridView::viewportEvent(QEvent* event)
         Guard([&] { FGestures->MouseEvent(mouse); });
         return true;
     }
-    default: return QAbstractItemView::viewportEvent(event);
+    case QEvent::ContextMenu:
+        // The menu would act on the record that is still the selected one.
+        if (FRefusesClick && static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse)
+            return true;
+        break;
+    case QEvent::Wheel:
+        // Who scrolls looks at what comes under the mouse.
+        FMissedAim.reset();
+        break;
+    default: break;
     }
+    return QAbstractItemView::viewportEvent(event);
 }
 
 void TGridView::changeEvent(QEvent* event)

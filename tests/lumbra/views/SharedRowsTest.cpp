@@ -180,6 +180,27 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
     }
 }
 
+TEST_F(SharedRows, ARefusedRightClickOpensNoMenuOfTheRecordThatWasSelectedBefore)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    const TGridView& view = Grid().GetView();
+    const QPoint aim = view.CellRect(1, Column("note").Index).center();
+    const auto opensMenu = [&] {
+        QTest::mousePress(view.viewport(), Qt::RightButton, {}, aim);
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, aim, view.viewport()->mapToGlobal(aim));
+        QCoreApplication::sendEvent(view.viewport(), &menu);
+        QTest::mouseRelease(view.viewport(), Qt::RightButton, {}, aim);
+        QWidget* popup = QApplication::activePopupWidget();
+        return popup && popup->close();
+    };
+    QTest::mouseMove(view.viewport(), aim);
+    RunShell(File, "delete from t where name = 'Ann';");
+    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
+    EXPECT_FALSE(opensMenu());
+    EXPECT_TRUE(opensMenu());
+    EXPECT_EQ(Field("name").GetAsString(), "Cem");
+}
+
 TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
 {
     Open("create table t(id integer primary key, name text);"
