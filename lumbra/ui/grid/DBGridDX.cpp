@@ -66,6 +66,8 @@ void TZentDBGridDX::ConnectParts()
         QToolTip::showText(place, Localize("Another record has come here since. Click once more."), FView);
     });
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
+    ConnectGuarded(FView, &TGridView::ColumnPressedBelow, this,
+                   [this](int column) { FEditing->PressColumnBelow(column); });
     ConnectGuarded(FView, &TGridView::RowPressed, this, [this](bool wasBelow) { FEditing->PressRow(wasBelow); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });

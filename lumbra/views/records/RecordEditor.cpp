@@ -98,6 +98,11 @@ bool IsLastText(const TField& field)
     return std::none_of(fields.begin() + field.GetIndex() + 1, fields.end(), isText);
 }
 
+bool ConfirmNextRecord()
+{
+    return ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
     QStringList captions;
@@ -312,8 +317,7 @@ void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 void TfrmRecordEditor::OfferNextRecord()
 {
     const TDataSet& dataSet = *FDataSource.GetDataSet();
-    if (!dataSet.GetCanModify() ||
-        ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
+    if (!dataSet.GetCanModify() || !ConfirmNextRecord())
         return;
     GoToNextRecord();
     if (dataSet.IsEditing())
@@ -334,6 +338,20 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return moved;
 }
 
+/// Behind the last field of a new record, a further line of a note would become the next record's name.
+bool TfrmRecordEditor::LeavesNote()
+{
+    constexpr int LinesOfANote = 2;
+    const auto* note = qobject_cast<QPlainTextEdit*>(FReachedByEnter);
+    const bool isTyped = note && note->height() > LinesOfANote * note->fontMetrics().lineSpacing() &&
+                         !note->document()->isEmpty() && FDataSource.GetDataSet()->GetState() == dsInsert;
+    const bool isLast = isTyped && FRecordGroupBox->findChildren<TZentDBEditor*>().last()->isAncestorOf(note);
+    if (!isLast || ConfirmNextRecord())
+        return true;
+    FReachedByEnter = nullptr;
+    return false;
+}
+
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
@@ -344,7 +362,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     // Who leaves field after field with Enter leaves a note too. What he types next would become a line of it.
     if (watched == FReachedByEnter && IsEnter(key) &&
-        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
+        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier) && LeavesNote()) {
         GoToNextField();
         return true;
     }

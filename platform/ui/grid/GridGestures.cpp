@@ -78,11 +78,12 @@ void TGridGestures::Press(const QMouseEvent& event)
     const TCell cell = CellNear(event.pos());
     if (!Cursor)
         return;
+    // Before the view scrolls, as it does for a row that is cut off.
+    const bool isBelow = FView.RowAt(event.pos().y()) < 0;
+    FView.ColumnPressedBelow(isBelow ? FView.ColumnAt(event.pos().x()) : -1);
     // What is typed next begins the first row there.
     if (cell.Row < 0)
         return FView.SetCurrentColumn(cell.Column);
-    // Before the view scrolls, as it does for a row that is cut off.
-    const bool isBelow = FView.RowAt(event.pos().y()) < 0;
     if (event.button() != Qt::LeftButton) {
         PressForMenu(cell);
         return FView.RowPressed(isBelow);

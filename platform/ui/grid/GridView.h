@@ -121,6 +121,8 @@ Q_SIGNALS:
     void CellDoubleClicked();
     /// A mouse button has made a row the current one: the row under the mouse, or the last one if that was below it.
     void RowPressed(bool wasBelow);
+    /// A mouse button was pressed in the empty space of that column. -1 is anywhere else.
+    void ColumnPressedBelow(int column);
     void CurrentColumnChanged();
     void SelectionChanged();
     /// Cells may stand elsewhere now, or have another size.

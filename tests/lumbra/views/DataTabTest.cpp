@@ -134,6 +134,20 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
 }
 
+TEST_F(DataTab, ANumberThatIsTypedBelowTheNumbersIsOneOfThem)
+{
+    Open("create table t(id integer primary key, member int, amount int)");
+    for (const char* typed : {"7⇥820⇥5⇥", "8⇥821⇥6⇥"}) {
+        const TGridView& view = Grid().GetView();
+        const QPoint place(view.GetHeader().sectionViewportPosition(Column("id").Index) + view.GetIndicatorWidth() + 5,
+                           view.viewport()->height() - 5);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+        TypeKeys(Program.Form(), typed);
+        Rows().CheckBrowseMode();
+    }
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("7|820|5", "8|821|6"));
+}
+
 TEST_F(DataTab, CtrlFSearchesTheRowsBesideTheTreeAndGoesThere)
 {
     Open("create table t(a text, b text); insert into t values ('Ann', 'x'), ('Ben', 'y')");

@@ -506,8 +506,11 @@ void TCellEditing::CheckCanModify() const
 
 void TCellEditing::BeginClickedRow()
 {
-    if (FView.RowCount() == 0 || FRowAbove >= 0)
-        BeginRow(&TDataSet::Append);
+    if (FView.RowCount() > 0 && FRowAbove < 0)
+        return;
+    // As in a spreadsheet, what is typed belongs where the click was, also a number that SQLite could give.
+    const bool isColumnChosen = FView.GetCurrentColumn() == std::exchange(FColumnBelow, -1);
+    isColumnChosen ? InsertRow(&TDataSet::Append) : BeginRow(&TDataSet::Append);
 }
 
 void TCellEditing::GoToRowStart()

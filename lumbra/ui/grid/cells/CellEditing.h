@@ -29,6 +29,7 @@ public:
     void Click(const TCellClick& click, bool opensAtOnce);
     /// The mouse has made the current row that, or the last one when it was pressed in the empty space below.
     void PressRow(bool wasBelow);
+    void PressColumnBelow(int column) { FColumnBelow = column; }
     /// What a double click means: the editor of the current cell, unless that is a check box.
     void DoubleClick();
     /// A key of the view; false when it has nothing to do with editing.
@@ -124,4 +125,6 @@ private:
     std::optional<int> FPassedNumber;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
+    /// The column whose empty space was clicked last.
+    int FColumnBelow = -1;
 };
