@@ -126,7 +126,7 @@ bool IsNote(const QString& text)
     return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
 }
 
-bool ContinuesText(const QString& typed)
+bool ContinuesText(const QString& text, const QString& typed)
 {
-    return typed == u" " || typed == u"," || typed == u";";
+    return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);
 }

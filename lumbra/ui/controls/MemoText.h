@@ -18,5 +18,6 @@ QString EditedMemoText(const QTextDocument& document, const QString& loaded);
 QString WithoutTypedEnd(const QString& text, const QString& former);
 /// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
 bool IsNote(const QString& text);
-/// No other text begins with what was typed: it goes on with the one that is there.
-bool ContinuesText(const QString& typed);
+/// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
+/// begin alike.
+bool ContinuesText(const QString& text, const QString& typed);

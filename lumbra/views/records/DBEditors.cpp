@@ -88,7 +88,7 @@ protected:
         // nor to begin one with a blank or a comma: who adds the same words to each record's note believes to be behind
         // it.
         const bool isEnter = IsEnter(*event);
-        const bool isAdded = isEnter || ContinuesText(event->text());
+        const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
         if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
         // Forms and spreadsheets begin another line with these.

@@ -601,7 +601,7 @@ void TCellEditing::GoOnWithText(const QEvent& event) const
     const TField* field = FData.Model.GetField(FCell.column());
     const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
     if (line && isText && event.type() == QEvent::KeyPress && line->selectedText() == line->text() &&
-        ContinuesText(static_cast<const QKeyEvent&>(event).text()))
+        ContinuesText(line->text(), static_cast<const QKeyEvent&>(event).text()))
         line->end(false);
 }
 

@@ -591,14 +591,16 @@ TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
     TypeKeys(grid, " ⇥new↓");
     grid.Click(0, 1);
     grid.Click(0, 1);
-    TypeKeys(grid, "; w↓");
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z; w|7.0", "Ben|new|2.0"));
+    TypeKeys(grid, ". W↓/a↓");
+    grid.Click(1, 1);
+    TypeKeys(grid, "/b↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann called|x, z. W|7.0", "Ben|new/a/b|2.0"));
     // Spreadsheets go on to the next cell.
     grid.Click(1, 0);
     TypeKeys(grid, " left");
     grid.Press(Qt::Key_Right);
     TypeKeys(grid, "z↓");
-    EXPECT_THAT(db.Shell("select name, n from t"), ElementsAre("Ann called|x, z; w", "Ben left|z"));
+    EXPECT_THAT(db.Shell("select name, n from t"), ElementsAre("Ann called|x, z. W", "Ben left|z"));
 }
 
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
