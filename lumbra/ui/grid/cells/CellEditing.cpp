@@ -118,7 +118,7 @@ bool TCellEditing::CreateEditor()
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = false;
+    FClickedInside = FIsAsClicked = FIsOpenedByMouse = FIsTypedOver = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -303,7 +303,7 @@ void TCellEditing::DoubleClick()
 {
     // The first of the two clicks has switched a check box already, and a text editor would cover it.
     if (!ShowsCheckBox())
-        Open();
+        FIsOpenedByMouse = Open();
 }
 
 void TCellEditing::PressRow(bool wasBelow)
@@ -329,7 +329,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
             Toggle();
     } else if (opensAtOnce || isSecond) {
         const bool isNew = !FEditor;
-        FIsAsClicked = Open() && isNew;
+        FIsAsClicked = FIsOpenedByMouse = Open() && isNew;
     }
 }
 
@@ -594,14 +594,17 @@ bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
            key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
 }
 
-/// An editor opens with its whole text selected, while spreadsheets put the cursor into it.
-void TCellEditing::GoOnWithText(const QEvent& event) const
+/// An editor opens with its whole text selected, while spreadsheets put the cursor into it: there a double click and
+/// Backspace take back the last digit.
+void TCellEditing::GoOnWithText(const QKeyEvent& key)
 {
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
     const TField* field = FData.Model.GetField(FCell.column());
     const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
-    if (line && isText && event.type() == QEvent::KeyPress && line->selectedText() == line->text() &&
-        ContinuesText(line->text(), static_cast<const QKeyEvent&>(event).text()))
+    const bool goesOn = (FIsOpenedByMouse && key.key() == Qt::Key_Backspace) ||
+                        (isText && line && ContinuesText(line->text(), key.text()));
+    FIsOpenedByMouse &= IsModifierKey(key);
+    if (line && goesOn && line->selectedText() == line->text())
         line->end(false);
 }
 
@@ -682,7 +685,8 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
-    GoOnWithText(event);
+    if (event.type() == QEvent::KeyPress)
+        GoOnWithText(static_cast<QKeyEvent&>(event));
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
@@ -698,7 +702,7 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
     case QEvent::FocusIn: FWord.End(); return false;
     case QEvent::MouseButtonPress:
         FClickedInside = true;
-        FIsAsClicked = false;
+        FIsAsClicked = FIsOpenedByMouse = false;
         return false;
     case QEvent::MouseButtonDblClick:
         if (FClickedInside || FModified)
