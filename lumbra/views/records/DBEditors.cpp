@@ -37,18 +37,21 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     return longest;
 }
 
-std::optional<bool> HoldsNotes(const TField& field)
+TRecordPage ReadNeighbours(TDataSet& dataSet)
 {
     constexpr int EnoughRecords = 100;
+    return dataSet.ReadPage(std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2), EnoughRecords);
+}
+
+std::optional<bool> HoldsNotes(const TField& field, const TRecordPage& neighbours)
+{
     constexpr int FewTexts = 2;
     constexpr int WordsOfAName = 2;
-    TDataSet& dataSet = *field.GetDataSet();
     int notes = 0;
     int sentences = 0;
     int texts = 0;
     int blanks = 0;
-    const qint64 first = std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2);
-    for (const auto& record : dataSet.ReadPage(first, EnoughRecords)) {
+    for (const auto& record : neighbours) {
         const QString text = field.TextIn(*record, TTextForm::Edit);
         ++(text.isEmpty() ? blanks : texts);
         notes += IsNote(text) ? 1 : 0;

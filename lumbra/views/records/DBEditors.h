@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/ui/grid/GridColumn.h"
+#include "platform/data/DataSet.h"
 #include "platform/ui/Control.h"
 
 #include <QWidget>
@@ -90,9 +91,10 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// By the texts of the records around the current one, as most names stand in columns that could hold a novel. Unknown
-/// where there are none.
-std::optional<bool> HoldsNotes(const TField& field);
+/// The records around the current one. With long texts, reading them takes a while.
+TRecordPage ReadNeighbours(TDataSet& dataSet);
+/// By the texts of those records, as most names stand in columns that could hold a novel. Unknown where there are none.
+std::optional<bool> HoldsNotes(const TField& field, const TRecordPage& neighbours);
 
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {

@@ -113,14 +113,14 @@ TZentDBEditor* CreateBlobEditor(QWidget* parent)
     return editor;
 }
 
-TZentDBEditor* CreateEditor(const TField& field, QWidget* parent)
+TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, QWidget* parent)
 {
     constexpr int LongestLine = 128;
     constexpr int MemoLines = 4;
     if (TextFieldTypes.Contains(field.GetDataType())) {
         const bool isShort = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
         // Enter leads on from a line, and begins another one in a memo. Most tables have their notes last.
-        const bool isMemo = !isShort && HoldsNotes(field).value_or(IsLastText(field));
+        const bool isMemo = !isShort && HoldsNotes(field, neighbours).value_or(IsLastText(field));
         return new TZentDBRichEdit(parent, isMemo ? MemoLines : 1);
     }
     switch (field.GetDataType()) {
@@ -184,10 +184,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
 
 void TfrmRecordEditor::Execute()
 {
-    for (const TField* field : FDataSource.GetDataSet()->GetFields()) {
-        if (field->GetVisible() && field->GetFieldKind() == fkData)
-            AddRow(*field);
-    }
+    AddRows();
     CheckedCast<QBoxLayout>(FRecordGroupBox->layout())->addStretch();
     // Last, so that Tab reaches them behind the editors.
     AddButton(Localize("OK"), mrOk);
@@ -240,10 +237,20 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
     FocusFirstEditor(NeedsNoText);
 }
 
-void TfrmRecordEditor::AddRow(const TField& field)
+void TfrmRecordEditor::AddRows()
+{
+    TDataSet& dataSet = *FDataSource.GetDataSet();
+    const TRecordPage neighbours = ReadNeighbours(dataSet);
+    for (const TField* field : dataSet.GetFields()) {
+        if (field->GetVisible() && field->GetFieldKind() == fkData)
+            AddRow(*field, neighbours);
+    }
+}
+
+void TfrmRecordEditor::AddRow(const TField& field, const TRecordPage& neighbours)
 {
     auto* row = new QWidget(FRecordGroupBox);
-    TZentDBEditor* editor = CreateEditor(field, row);
+    TZentDBEditor* editor = CreateEditor(field, neighbours, row);
     editor->SetName(field.GetFieldName());
     editor->Bind(FDataSource, field.GetFieldName());
     if (QWidget* control = editor->focusProxy(); control && field.GetDataType() != ftBoolean)

@@ -28,7 +28,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void AddRow(const TField& field);
+    void AddRows();
+    void AddRow(const TField& field, const TRecordPage& neighbours);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
