@@ -156,15 +156,26 @@ class TFieldCheckBox : public QCheckBox {
 public:
     using QCheckBox::QCheckBox;
 
+    /// All that was typed since the focus came.
     TMethodOf<const QString&> OnText;
 
 protected:
+    void focusInEvent(QFocusEvent* event) override
+    {
+        QCheckBox::focusInEvent(event);
+        FTyped.clear();
+    }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool isText = !event->text().isEmpty() && event->text().front().isPrint() && event->text() != u" " &&
                             !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier);
-        isText ? Guard([&] { OnText(event->text()); }) : QCheckBox::keyPressEvent(event);
+        FTyped = isText ? FTyped + event->text() : QString();
+        isText ? Guard([&] { OnText(FTyped); }) : QCheckBox::keyPressEvent(event);
     }
+
+private:
+    QString FTyped;
 };
 
 } // namespace
@@ -321,26 +332,29 @@ TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent)
     auto* box = new TFieldCheckBox(this);
     FCheckBox = box;
     box->OnText = {this, &TZentDBCheckBox::TypeText};
-    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] { Choose(FCheckBox->isChecked()); });
+    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] { Choose(FCheckBox->checkState()); });
     SetControl(*FCheckBox);
 }
 
-void TZentDBCheckBox::Choose(bool value)
+void TZentDBCheckBox::Choose(Qt::CheckState state)
 {
     // The third state is only shown, never chosen.
-    FCheckBox->setTristate(false);
+    FCheckBox->setTristate(state == Qt::PartiallyChecked);
     FCheckBox->setText({});
-    FCheckBox->setChecked(value);
+    FCheckBox->setCheckState(state);
     Edited();
 }
 
+/// A longer number was meant for another field, and its first digit has changed nothing.
 void TZentDBCheckBox::TypeText(const QString& text)
 {
-    const std::optional<bool> value = TryStrToBool(text);
-    if (value)
-        Choose(*value);
-    else if (const TField* field = GetField())
-        throw EDatabaseError(field->DescribeForm(text));
+    if (text == u"0" || text == u"1") {
+        FFormerState = FCheckBox->checkState();
+        return Choose(text == u"1" ? Qt::Checked : Qt::Unchecked);
+    }
+    if (text.startsWith(u'0') || text.startsWith(u'1'))
+        Choose(FFormerState);
+    throw EDatabaseError(Localize("Yes is written as 1, no as 0."));
 }
 
 void TZentDBCheckBox::ShowContent(const TContent& content)

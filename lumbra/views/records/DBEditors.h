@@ -121,10 +121,12 @@ protected:
     QString GetText() const override;
 
 private:
-    void Choose(bool value);
+    void Choose(Qt::CheckState state);
     void TypeText(const QString& text);
 
     QCheckBox* FCheckBox;
+    /// Before a digit was typed.
+    Qt::CheckState FFormerState = Qt::Unchecked;
 };
 
 /// A row of buttons that stand for a value, which is not fetched until a handler asks for it.

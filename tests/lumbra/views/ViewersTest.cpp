@@ -508,8 +508,8 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        // The note was meant for the field behind the box.
-        TypeKeys(form, "2↵1↵n");
+        // The amount was meant for the field behind the box.
+        TypeKeys(form, "2↵1↵17");
         PressButton(form, "OK");
     }});
     const THandledFailures failures;
