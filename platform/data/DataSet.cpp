@@ -116,12 +116,19 @@ void TDataSet::Refresh()
 
 void TDataSet::RefreshUnasked(const std::function<void()>& refresh)
 {
+    RefreshKeepingChoice([&] {
+        const QScopedValueRollback unasked(FRefreshedUnasked, true);
+        refresh();
+    });
+}
+
+void TDataSet::RefreshKeepingChoice(const std::function<void()>& refresh)
+{
     const bool hadRows = !IsEmpty();
     const TBookmark current = GetBookmark();
     const QString formerReason = FUnchosenReason;
     const QString changed = Localize("The records have been changed meanwhile. Please select the one that you mean.");
     try {
-        const QScopedValueRollback unasked(FRefreshedUnasked, true);
         refresh();
     } catch (...) {
         // Rows that could not be read may be back later, with another record in that place.

@@ -128,9 +128,10 @@ public:
     void CheckBrowseMode();
     /// Reads the rows anew from where they come from.
     void Refresh();
-    /// Runs a refresh that the user has not asked for, which may also open the dataset again. When the current record
-    /// is gone after it, nobody has chosen the one in its place, and what is typed next is not meant for that: see
-    /// CheckRowIsChosen.
+    /// Runs a refresh, which may also open the dataset again. When the current record is gone after it, nobody has
+    /// chosen the one in its place, and what is typed next is not meant for that: see CheckRowIsChosen.
+    void RefreshKeepingChoice(const std::function<void()>& refresh);
+    /// The same for one that the user has not asked for.
     void RefreshUnasked(const std::function<void()>& refresh);
     bool IsRefreshedUnasked() const { return FRefreshedUnasked; }
     /// Raises, as Edit does, until the next move or ChooseRow.

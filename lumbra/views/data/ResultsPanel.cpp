@@ -100,7 +100,7 @@ void TResultsPanel::RefreshRows(TDataSet& rows)
         rows.CheckBrowseMode();
     const TUntouchedRowPause untouchedRow(rows);
     // The record may no longer match the filter, and what is typed next was meant for it.
-    FGrid->RunLongWork([&] { rows.RefreshUnasked([&] { rows.Refresh(); }); });
+    FGrid->RunLongWork([&] { rows.RefreshKeepingChoice([&] { rows.Refresh(); }); });
 }
 
 void TResultsPanel::ShowWithGrid(QWidget& control)
