@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include <chrono>
+
 // What this room needs of the settings and the windows, which stand after it. Main thread only.
 
 /// The user's choices about opening and showing databases.
@@ -36,6 +38,6 @@ public:
     virtual bool IsEditingInGrid() const = 0;
     /// A key, a click or a move of the mouse has just been made in a grid, and the next one goes by the same rows.
     virtual bool IsAimingInGrid() const = 0;
-    /// Nobody has typed or clicked in a grid for so long that he will look at its rows anew.
-    virtual bool IsGridAtRest() const = 0;
+    /// Since somebody has typed or clicked in a grid.
+    virtual std::chrono::milliseconds GetGridRest() const = 0;
 };

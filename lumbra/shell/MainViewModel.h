@@ -191,7 +191,10 @@ private:
         bool IsActive() const override { return !Target || Target->IsActive(); }
         bool IsEditingInGrid() const override { return Target && Target->IsEditingInGrid(); }
         bool IsAimingInGrid() const override { return Target && Target->IsAimingInGrid(); }
-        bool IsGridAtRest() const override { return !Target || Target->IsGridAtRest(); }
+        std::chrono::milliseconds GetGridRest() const override
+        {
+            return Target ? Target->GetGridRest() : std::chrono::milliseconds::max();
+        }
 
         const IMainWindow* Target = nullptr;
     };

@@ -12,6 +12,9 @@ namespace {
 constexpr std::chrono::milliseconds PollInterval(100);
 /// The pause after a refresh, as a multiple of the time that it took.
 constexpr int PauseFactor = 10;
+/// At a paper, or at the next piece.
+constexpr std::chrono::seconds LongLook(20);
+constexpr std::chrono::minutes LongestBreak(5);
 
 } // namespace
 
@@ -88,7 +91,7 @@ void TRowsViewModel::Refresh(QObject*)
     const auto refresh = [this] { RunRefresh(); };
     // The record may no longer match the filter, and what is typed next was meant for it.
     if (CanRefresh())
-        OnLongWork([&] { FDataSet->GetActive() ? FDataSet->RefreshUnasked(refresh) : refresh(); });
+        OnLongWork([&] { FDataSet->GetActive() ? FDataSet->RefreshKeepingChoice(refresh) : refresh(); });
 }
 
 TRecordNumbers TRowsViewModel::GetRecordNumbers() const
@@ -143,10 +146,7 @@ void TRowsViewModel::CheckAutoRefresh()
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    // Whoever types down a list goes on with the next row as he has seen it, and mends the last value by the arrow that
-    // leads back to it.
-    const bool keepsPlaces =
-        isOnShow && OnlyOthersHaveWritten(versions) && FDataSet->IsInWork() && !FWindow.IsGridAtRest();
+    const bool keepsPlaces = isOnShow && OnlyOthersHaveWritten(versions) && IsInUse();
     const auto refresh = [&] {
         if (mayWait && ShouldRefreshInPlace(versions, keepsPlaces))
             RunRefreshInPlace(versions);
@@ -155,6 +155,13 @@ void TRowsViewModel::CheckAutoRefresh()
     };
     // The first loading is part of what the user has opened.
     FHasRows ? FDataSet->RefreshUnasked(refresh) : refresh();
+}
+
+/// Whoever types down a list goes on with the next row as he has seen it, and mends the last value by the arrow that
+/// leads back to it. Sorted anew by what he has typed, it would be another list.
+bool TRowsViewModel::IsInUse() const
+{
+    return FDataSet->IsInWork() && FWindow.GetGridRest() < (FDataSet->WillMoveWrittenRows() ? LongestBreak : LongLook);
 }
 
 /// Whoever enters a list while another program writes all the time is not to be interrupted after each row.

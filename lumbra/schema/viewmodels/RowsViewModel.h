@@ -82,6 +82,7 @@ private:
     void OptionChanged();
     void CheckAutoRefresh();
     bool CanRefresh() const;
+    bool IsInUse() const;
     bool OnlyOthersHaveWritten(const TVersions& versions) const;
     bool ShouldRefreshInPlace(const TVersions& versions, bool keepsPlaces) const;
     void RunRefresh();

@@ -449,7 +449,8 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FHasWrittenRows = FIsView = FReloadRefused = FRenumbered = false;
+    FEofReached = FCounted = FHasMisplacedRows = FHasWrittenRows = FHasUnsortedRows = FIsView = FReloadRefused =
+        FRenumbered = false;
     Uninitialize();
 }
 
@@ -460,7 +461,11 @@ bool TDLSQLDataSet::IsInWork() const
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const
 {
-    return HoldsRowID(field) && (FCountsRows || IsRowIDField(field) || SameText(field.GetOrigin(), "id"));
+    if (!HoldsRowID(field) || FCountsRows || IsRowIDField(field) || !SameText(field.GetOrigin(), "id"))
+        return HoldsRowID(field) && (FCountsRows || IsRowIDField(field));
+    // Whoever numbers his records himself seldom begins with 1.
+    const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
+    return GuardOr(false, [&] { return FDatabase->ReadValue(first).toLongLong() <= 1; });
 }
 
 /// Of the table that the rows come from; "main" where there is no such one table.

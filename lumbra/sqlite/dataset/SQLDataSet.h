@@ -58,6 +58,8 @@ public:
     /// The user is typing his way through an order or a filter of his own: the next loading may move the rows that he
     /// has written, and bring others between those that he is yet to write.
     bool IsInWork() const;
+    /// The next loading will move rows that he has written, or leave them out.
+    bool WillMoveWrittenRows() const { return FHasUnsortedRows; }
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.
@@ -324,4 +326,5 @@ private:
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
     bool FHasWrittenRows = false;
+    bool FHasUnsortedRows = false;
 };

@@ -127,6 +127,12 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
     FHasWrittenRows = true;
+    // A query of the user's own may go by any column.
+    const auto isSortedBy = [this](const TField* field) {
+        return FOrderClause.contains(FieldOriginName(*field), Qt::CaseInsensitive);
+    };
+    FHasUnsortedRows |=
+        !FKeyedRows && (!FSortedRows || GetState() == dsInsert || std::ranges::any_of(GetModifiedFields(), isSortedBy));
     FollowSortedRows();
     return placed;
 }
@@ -179,6 +185,7 @@ bool TDLSQLDataSet::KeepRejectedRecord()
 {
     const bool keeps = !FInSavepoint && (GetState() != dsInsert || FRefreshAfterInsert);
     FHasMisplacedRows |= keeps;
+    FHasUnsortedRows |= keeps;
     return keeps;
 }
 

@@ -16,7 +16,6 @@ using namespace std::chrono_literals;
 /// Many people click twice more slowly than a double click allows, or look first at what they have clicked. Who types
 /// down a column looks at his paper meanwhile.
 constexpr auto SlowestNextInput = 4s;
-constexpr auto LongestBreak = 20s;
 /// From the last move of the mouse to its click.
 constexpr auto SlowestClick = 1s;
 
@@ -42,6 +41,11 @@ bool TFocusTracker::IsActive() const
     return FForm.isActiveWindow() && !IsInsideCommand();
 }
 
+std::chrono::milliseconds TFocusTracker::GetGridRest() const
+{
+    return FSinceInput.isValid() ? std::chrono::milliseconds(FSinceInput.elapsed()) : std::chrono::milliseconds::max();
+}
+
 /// Whoever clicks or types in a list goes by the rows as he has seen them: the next click must not hit another one in
 /// the same place, nor the next value go into another one.
 bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
@@ -54,7 +58,7 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
     case QEvent::InputMethod:
         if (isInGrid()) {
             FNextInput.setRemainingTime(SlowestNextInput);
-            FRest.setRemainingTime(LongestBreak);
+            FSinceInput.start();
         }
         break;
     case QEvent::MouseMove:
@@ -63,8 +67,10 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
         break;
     case QEvent::Hide:
         // Rows that come back into view have yet to be looked at.
-        if (qobject_cast<TZentDBGrid*>(watched))
-            FNextInput = FRest = {};
+        if (qobject_cast<TZentDBGrid*>(watched)) {
+            FNextInput = {};
+            FSinceInput.invalidate();
+        }
         break;
     default: break;
     }

@@ -4,6 +4,7 @@
 #include "lumbra/shell/MainViewModel.h"
 
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 
 class TForm;
 class TZentDBGrid;
@@ -26,7 +27,7 @@ public:
     bool IsActive() const override;
     bool IsEditingInGrid() const override;
     bool IsAimingInGrid() const override { return !FNextInput.hasExpired(); }
-    bool IsGridAtRest() const override { return FRest.hasExpired(); }
+    std::chrono::milliseconds GetGridRest() const override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -38,6 +39,6 @@ private:
     const TForm& FForm;
     /// Runs since the last input in a grid, for as long as the next one may follow it.
     QDeadlineTimer FNextInput;
-    /// The same for whoever goes on with what he has begun, after a long look at his paper or a call.
-    QDeadlineTimer FRest;
+    /// Invalid when no grid is being worked in.
+    QElapsedTimer FSinceInput;
 };

@@ -249,12 +249,12 @@ TEST(DataTab, RowsThatTheUserHasWrittenStayInPlaceUntilHeIsAway)
         makeList();
         tab.Data.First();
         const QString written = tab.Value("name");
-        tab.Environment.GridAtRest = false;
+        tab.Environment.GridRest = 30s;
         tab.Post("age", "99");
         tab.Shell("insert into t(name, age) values ('new', 50);");
         EXPECT_TRUE(tab.StaysAsItIs());
         EXPECT_EQ(tab.Data.GetRecNo(), 1);
-        tab.Environment.GridAtRest = true;
+        tab.Environment.GridRest = 10min;
         EXPECT_TRUE(WaitUntil([&] { return tab.Data.Locate("name", "new", {}); }));
         tab.Data.First();
         EXPECT_NE(tab.Value("name"), written);

@@ -14,13 +14,13 @@ struct TTestEnvironment : IDatabaseSettings, IColumnsCache, IMainWindow {
     bool IsActive() const override { return Active; }
     bool IsEditingInGrid() const override { return EditingInGrid; }
     bool IsAimingInGrid() const override { return AimingInGrid; }
-    bool IsGridAtRest() const override { return GridAtRest; }
+    std::chrono::milliseconds GetGridRest() const override { return GridRest; }
 
     bool AutoRefreshData = true;
     bool Active = true;
     bool EditingInGrid = false;
     bool AimingInGrid = false;
-    bool GridAtRest = true;
+    std::chrono::milliseconds GridRest = std::chrono::milliseconds::max();
     QHash<QString, QStringList> Layouts;
 };
 

@@ -55,7 +55,7 @@ struct TProgram : IMainWindow {
     bool IsActive() const override { return true; }
     bool IsEditingInGrid() const override { return false; }
     bool IsAimingInGrid() const override { return false; }
-    bool IsGridAtRest() const override { return true; }
+    std::chrono::milliseconds GetGridRest() const override { return std::chrono::milliseconds::max(); }
 
     QModelIndex Cell(int row, const QString& field) const
     {
