@@ -161,7 +161,7 @@ void TRowsViewModel::CheckAutoRefresh()
 /// leads back to it. Sorted anew by what he has typed, it would be another list.
 bool TRowsViewModel::IsInUse() const
 {
-    return FDataSet->IsInWork() && FWindow.GetGridRest() < (FDataSet->WillMoveWrittenRows() ? LongestBreak : LongLook);
+    return FDataSet->IsInWork() && FWindow.GetGridRest() < (FDataSet->HasUnsortedRows() ? LongestBreak : LongLook);
 }
 
 /// Whoever enters a list while another program writes all the time is not to be interrupted after each row.

@@ -58,8 +58,8 @@ public:
     /// The user is typing his way through an order or a filter of his own: the next loading may move the rows that he
     /// has written, and bring others between those that he is yet to write.
     bool IsInWork() const;
-    /// The next loading will move rows that he has written, or leave them out.
-    bool WillMoveWrittenRows() const { return FHasUnsortedRows; }
+    /// That order is by a column that he has written.
+    bool HasUnsortedRows() const { return FHasUnsortedRows; }
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.

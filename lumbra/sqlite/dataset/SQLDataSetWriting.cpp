@@ -127,12 +127,12 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
     FHasWrittenRows = true;
-    // A query of the user's own may go by any column.
-    const auto isSortedBy = [this](const TField* field) {
-        return FOrderClause.contains(FieldOriginName(*field), Qt::CaseInsensitive);
-    };
-    FHasUnsortedRows |=
-        !FKeyedRows && (!FSortedRows || GetState() == dsInsert || std::ranges::any_of(GetModifiedFields(), isSortedBy));
+    // A query of the user's own has its order at its end.
+    const qsizetype orderStart = FCurrentSQL.lastIndexOf("order by", -1, Qt::CaseInsensitive);
+    const QString order = FOrderClause + (orderStart < 0 ? QString() : FCurrentSQL.mid(orderStart));
+    FHasUnsortedRows |= std::ranges::any_of(GetModifiedFields(), [&](const TField* field) {
+        return order.contains(FieldOriginName(*field), Qt::CaseInsensitive);
+    });
     FollowSortedRows();
     return placed;
 }
@@ -185,7 +185,6 @@ bool TDLSQLDataSet::KeepRejectedRecord()
 {
     const bool keeps = !FInSavepoint && (GetState() != dsInsert || FRefreshAfterInsert);
     FHasMisplacedRows |= keeps;
-    FHasUnsortedRows |= keeps;
     return keeps;
 }
 

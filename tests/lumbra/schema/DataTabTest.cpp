@@ -240,16 +240,17 @@ TEST(DataTab, RowsThatTheUserHasWrittenStayInPlaceUntilHeIsAway)
 {
     TDataTab tab(People);
     tab.Show("t");
-    const std::function<void()> lists[] = {[&] { tab.Data.SetOrderClause("order by age"); },
-                                           [&] {
-                                               tab.Data.SetFilter("age < 90");
-                                               tab.Data.SetFiltered(true);
-                                           }};
-    for (const auto& makeList : lists) {
+    const auto sort = [&] { tab.Data.SetOrderClause("order by age"); };
+    const auto filter = [&] {
+        tab.Data.SetFilter("age < 90");
+        tab.Data.SetFiltered(true);
+    };
+    const std::pair<std::chrono::seconds, std::function<void()>> lists[] = {{60s, sort}, {10s, filter}};
+    for (const auto& [pause, makeList] : lists) {
         makeList();
         tab.Data.First();
         const QString written = tab.Value("name");
-        tab.Environment.GridRest = 30s;
+        tab.Environment.GridRest = pause;
         tab.Post("age", "99");
         tab.Shell("insert into t(name, age) values ('new', 50);");
         EXPECT_TRUE(tab.StaysAsItIs());
