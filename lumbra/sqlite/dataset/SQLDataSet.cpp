@@ -461,8 +461,12 @@ bool TDLSQLDataSet::IsInWork() const
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const
 {
-    if (!HoldsRowID(field) || FCountsRows || IsRowIDField(field) || !SameText(field.GetOrigin(), "id"))
-        return HoldsRowID(field) && (FCountsRows || IsRowIDField(field));
+    if (!HoldsRowID(field))
+        return false;
+    if (FCountsRows || IsRowIDField(field))
+        return true;
+    if (!SameText(field.GetOrigin(), "id"))
+        return false;
     // Whoever numbers his records himself seldom begins with 1.
     const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
     return GuardOr(false, [&] { return FDatabase->ReadValue(first).toLongLong() <= 1; });
