@@ -37,43 +37,17 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     return longest;
 }
 
-TRecordPage ReadNeighbours(TDataSet& dataSet)
-{
-    constexpr int EnoughRecords = 100;
-    return dataSet.ReadPage(std::max<qint64>(0, dataSet.GetRecordIndex() - EnoughRecords / 2), EnoughRecords);
-}
-
-std::optional<bool> HoldsNotes(const TField& field, const TRecordPage& neighbours)
-{
-    constexpr int FewTexts = 2;
-    constexpr int WordsOfAName = 2;
-    int notes = 0;
-    int sentences = 0;
-    int texts = 0;
-    int blanks = 0;
-    for (const auto& record : neighbours) {
-        const QString text = field.TextIn(*record, TTextForm::Edit);
-        ++(text.isEmpty() ? blanks : texts);
-        notes += IsNote(text) ? 1 : 0;
-        sentences += IsNote(text) || text.simplified().count(u' ') >= WordsOfAName ? 1 : 0;
-    }
-    if (texts == 0)
-        return std::nullopt;
-    // Each record has a name or a title, which may have many words, but few have a note.
-    const bool isFilled = texts > FewTexts && texts >= 3 * blanks;
-    return 2 * (isFilled ? notes : sentences) >= texts;
-}
-
 namespace {
 
-/// For notes, to which people add.
+/// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:
     using TZentRichEdit::TZentRichEdit;
 
-protected:
-    virtual bool IsAddedTo() const { return true; }
+    /// Whoever goes from record to record and adds to each note takes a short one for a note too.
+    bool HoldsNotes = false;
 
+protected:
     /// The keys that lead to other records turn the pages of a long note.
     bool event(QEvent* event) override
     {
@@ -104,7 +78,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            IsAddedTo() ? moveCursor(QTextCursor::End) : selectAll();
+            HoldsNotes || IsNote(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -116,16 +90,14 @@ protected:
     }
 };
 
-/// A memo of one line's height, which takes the keys of the line edits beside it, and Tab selects its text: a line
-/// break would hide the text, and no search would find it. A value that has several lines keeps a memo's keys, since
-/// one letter would replace them all.
+/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
+/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
+/// all.
 class TLineMemo : public TFieldMemo {
 public:
     using TFieldMemo::TFieldMemo;
 
 protected:
-    bool IsAddedTo() const override { return IsNote(GetText()); }
-
     void keyPressEvent(QKeyEvent* event) override
     {
         if (HasOneLine() && IsEnter(*event) && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
@@ -293,9 +265,11 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
-    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes) : TZentDBEditor(parent)
 {
+    TFieldMemo* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
+    memo->HoldsNotes = holdsNotes;
+    FMemo = memo;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {

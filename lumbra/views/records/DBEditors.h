@@ -1,7 +1,6 @@
 #pragma once
 
 #include "lumbra/ui/grid/GridColumn.h"
-#include "platform/data/DataSet.h"
 #include "platform/ui/Control.h"
 
 #include <QWidget>
@@ -91,16 +90,11 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// The records around the current one. With long texts, reading them takes a while.
-TRecordPage ReadNeighbours(TDataSet& dataSet);
-/// By the texts of those records, as most names stand in columns that could hold a novel. Unknown where there are none.
-std::optional<bool> HoldsNotes(const TField& field, const TRecordPage& neighbours);
-
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    TZentDBRichEdit(QWidget* parent, int lines);
+    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes = false);
 
 protected:
     void ShowContent(const TContent& content) override;

@@ -7,6 +7,7 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
@@ -89,13 +90,17 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
-bool IsLastText(const TField& field)
+/// By the records around the current one.
+bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
 {
-    const auto isText = [](const TField* each) {
-        return each->GetVisible() && TextFieldTypes.Contains(each->GetDataType());
-    };
-    const auto& fields = field.GetDataSet()->GetFields();
-    return std::none_of(fields.begin() + field.GetIndex() + 1, fields.end(), isText);
+    int notes = 0;
+    int others = 0;
+    for (const auto& record : neighbours) {
+        const QString text = field.TextIn(*record, TTextForm::Edit);
+        if (!text.isEmpty())
+            ++(IsNote(text) ? notes : others);
+    }
+    return notes > 0 && 3 * notes >= others;
 }
 
 bool ConfirmNextRecord()
@@ -118,10 +123,8 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
     constexpr int LongestLine = 128;
     constexpr int MemoLines = 4;
     if (TextFieldTypes.Contains(field.GetDataType())) {
-        const bool isShort = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
-        // Enter leads on from a line, and begins another one in a memo. Most tables have their notes last.
-        const bool isMemo = !isShort && HoldsNotes(field, neighbours).value_or(IsLastText(field));
-        return new TZentDBRichEdit(parent, isMemo ? MemoLines : 1);
+        const bool isLine = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
+        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, !isLine && HoldsNotes(field, neighbours));
     }
     switch (field.GetDataType()) {
     case ftSmallint:
@@ -203,6 +206,7 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
+    FReachedByEnter = focusWidget();
 }
 
 /// Behind the last one comes a new one, and behind a new one the next of them.
@@ -219,8 +223,10 @@ void TfrmRecordEditor::FocusAnew()
     QWidget* editor = focusWidget();
     if (!FRecordGroupBox->isAncestorOf(editor) || FDataSource.GetDataSet()->IsEditing())
         return;
+    QWidget* reached = FReachedByEnter;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
+    FReachedByEnter = reached;
     if (editor->hasFocus())
         return;
     // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
@@ -239,8 +245,11 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
 
 void TfrmRecordEditor::AddRows()
 {
+    constexpr int Neighbours = 100;
     TDataSet& dataSet = *FDataSource.GetDataSet();
-    const TRecordPage neighbours = ReadNeighbours(dataSet);
+    // Once for all fields, as long texts take a while.
+    const TRecordPage neighbours =
+        dataSet.ReadPage(std::max<qint64>(0, dataSet.GetRecordIndex() - Neighbours / 2), Neighbours);
     for (const TField* field : dataSet.GetFields()) {
         if (field->GetVisible() && field->GetFieldKind() == fkData)
             AddRow(*field, neighbours);
@@ -348,11 +357,12 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 /// Behind the last field of a new record, a further line of a note would become the next record's name.
 bool TfrmRecordEditor::LeavesNote()
 {
-    constexpr int LinesOfANote = 2;
-    const auto* note = qobject_cast<QPlainTextEdit*>(FReachedByEnter);
-    const bool isTyped = note && note->height() > LinesOfANote * note->fontMetrics().lineSpacing() &&
-                         !note->document()->isEmpty() && FDataSource.GetDataSet()->GetState() == dsInsert;
-    const bool isLast = isTyped && FRecordGroupBox->findChildren<TZentDBEditor*>().last()->isAncestorOf(note);
+    constexpr int WordsOfANote = 3;
+    const auto* memo = qobject_cast<QPlainTextEdit*>(FReachedByEnter);
+    const bool hasLines = memo && memo->height() > 2 * memo->fontMetrics().lineSpacing();
+    const bool isNote = hasLines && memo->toPlainText().simplified().count(u' ') >= WordsOfANote - 1 &&
+                        FDataSource.GetDataSet()->GetState() == dsInsert;
+    const bool isLast = isNote && FRecordGroupBox->findChildren<TZentDBEditor*>().last()->isAncestorOf(memo);
     if (!isLast || ConfirmNextRecord())
         return true;
     FReachedByEnter = nullptr;

@@ -48,7 +48,7 @@ private:
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
     TZentDBNavigator* FNavigator;
-    /// The field that has the focus, if Enter has led there.
+    /// The field that has the focus, unless Tab or the mouse has led there.
     QWidget* FReachedByEnter = nullptr;
 };
 

@@ -577,12 +577,12 @@ TEST_F(Viewers, ALineOfTheLastNoteDoesNotBecomeTheNextRecord)
                                   form.activateWindow();
                                   ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
                                   form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-                                  TypeKeys(form, "Ann↵one↵two↵three");
+                                  TypeKeys(form, "Ann↵one and two↵three");
                                   PressButton(form, "OK");
                               },
                               Pressing("No")});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, replace(note, char(10), '/') from t"), ElementsAre("Ann|one/two/three"));
+    EXPECT_THAT(Stored("select name, replace(note, char(10), '/') from t"), ElementsAre("Ann|one and two/three"));
 }
 
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
