@@ -251,7 +251,10 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const QVariant value = pair.Source->ValueIn(record);
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
-        if (FSettings && !VarIsNull(value))
+        // An empty cell of a sheet refers to nothing, as one that is emptied by hand.
+        if (FSettings && statement && value.toString().isEmpty() && statement->IsReference(*pair.Dest))
+            pair.Dest->Clear();
+        else if (FSettings && !VarIsNull(value))
             AssignText(*pair.Dest, value.toString(), SettingsOf(ReadableText(*pair.Dest, value.toString())));
         else if (statement && stored && pair.IsSameKind)
             statement->SetActualValue(*pair.Dest, *stored);

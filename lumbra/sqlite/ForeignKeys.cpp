@@ -46,20 +46,25 @@ try {
     const QString schema = QuotedStr(SchemaOrMain(table.Schema));
     const TRecordSet keys = database.GetRecordSet(
         Format(ForeignKeysSQL, schema, QuoteName(table.Schema, "sqlite_master"), schema, int(!isDeletion)));
-    for (QStringList key : keys.GetRecs()) {
-        // The columns of the row's own table come first.
-        if (isDeletion)
-            key = key.mid(2) + key.mid(0, 2);
-        const auto holdsKey = [&](const TField* field) { return SameText(FieldOriginName(*field), key[1]); };
-        const auto field = std::ranges::find_if(rows.GetFields(), holdsKey);
-        const bool isOwn = SameText(key[0], table.Name) && field != rows.GetFields().end();
-        const QVariant value = isOwn ? FieldToParam(**field) : QVariant();
-        const QString others =
-            Format("select 1 from %s where %s = ?", QuoteName(table.Schema, key[2]), QuoteName(key[3]));
-        if (!VarIsNull(value) && database.ReadRow(others, {value}) == isDeletion)
-            return {isDeletion ? Localize("%s refers to this record.", key[2])
-                               : Localize("%s has no record with %s %s.", key[2], key[3], VarToStr(value)),
-                    key[1]};
+    // A key of the row's own may find no parent, and one that is changed or deleted may be a parent itself.
+    for (const bool isParent : isDeletion ? QList<bool>{true} : QList<bool>{false, true}) {
+        for (QStringList key : keys.GetRecs()) {
+            // The columns of the row's own table come first.
+            if (isParent)
+                key = key.mid(2) + key.mid(0, 2);
+            const auto holdsKey = [&](const TField* field) { return SameText(FieldOriginName(*field), key[1]); };
+            const auto field = std::ranges::find_if(rows.GetFields(), holdsKey);
+            const bool isOwn = SameText(key[0], table.Name) && field != rows.GetFields().end();
+            QVariant value = isOwn ? FieldToParam(**field) : QVariant();
+            if (isOwn && isParent && !isDeletion)
+                value = value == OldFieldToParam(**field) ? QVariant() : OldFieldToParam(**field);
+            const QString others =
+                Format("select 1 from %s where %s = ?", QuoteName(table.Schema, key[2]), QuoteName(key[3]));
+            if (!VarIsNull(value) && database.ReadRow(others, {value}) == isParent)
+                return {isParent ? Localize("%s refers to this record.", key[2])
+                                 : Localize("%s has no record with %s %s.", key[2], key[3], VarToStr(value)),
+                        key[1]};
+        }
     }
     return {};
 } catch (const ESQLiteException&) {

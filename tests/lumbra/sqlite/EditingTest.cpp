@@ -274,6 +274,11 @@ TEST(Editing, ARefusedForeignKeyIsNamed)
         }
     }
     TOpenTable pupils(db, QuoteName("pupils'"));
+    pupils.Edit();
+    pupils.FieldByName("nr").SetAsInteger(9);
+    const QString refusal = RaisedMessage([&] { pupils.Post(); });
+    EXPECT_TRUE(refusal.startsWith("FOREIGN KEY constraint failed. notes refers to this record.")) << refusal;
+    pupils.Cancel();
     const QString message = RaisedMessage([&] { pupils.Delete(); });
     EXPECT_TRUE(message.startsWith("FOREIGN KEY constraint failed. visits refers to this record.")) << message;
     pupils.Next();

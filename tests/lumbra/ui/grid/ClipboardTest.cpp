@@ -312,6 +312,16 @@ TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
     }
 }
 
+TEST(GridClipboard, AnEmptyCellOfASheetRefersToNothing)
+{
+    TTestDatabase db("create table p(code text primary key); create table t(n int, p text references p, note text)");
+    db->Execute("pragma foreign_keys = on");
+    TOpenTable table(db, "t");
+    QGuiApplication::clipboard()->setText("n\tp\tnote\n1\t\t\n2\t\tx\n");
+    TShownGrid(table).PasteData();
+    EXPECT_THAT(db.Shell("select n, quote(p), quote(note) from t"), ElementsAre("1|NULL|''", "2|NULL|'x'"));
+}
+
 TEST(GridClipboard, OneQuestionTellsWhatThePointInAPastedListMeans)
 {
     const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
