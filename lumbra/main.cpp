@@ -8,13 +8,16 @@
 #include <clocale>
 #include <cstdio>
 
-/// Qt writes the numbers of French-speaking Switzerland as in France. The desktop there has a point, as in the
-/// country's other languages, and its spreadsheets take an amount with a comma for a text.
-static void AdoptSwissNumbers()
+/// Qt writes the numbers of French-speaking Switzerland as in France, and those of Cuba as in Mexico. The desktops and
+/// spreadsheets there have the other decimal sign: they take an amount with this one for a text, and 1.800 would be
+/// stored as 1.8. The locales that stand in have the same currency sign.
+static void AdoptNumbersOfDesktop()
 {
     const QLocale user;
     if (user.language() == QLocale::French && user.territory() == QLocale::Switzerland)
         QLocale::setDefault(QLocale(QLocale::German, QLocale::Switzerland));
+    if (user.territory() == QLocale::Cuba)
+        QLocale::setDefault(QLocale(QLocale::Spanish, QLocale::Argentina));
 }
 
 int main(int argc, char** argv)
@@ -26,7 +29,7 @@ int main(int argc, char** argv)
     const QApplication application(argc, argv);
     // Qt has taken the locale from the environment, and ODBC drivers would write numbers with its decimal sign.
     std::setlocale(LC_NUMERIC, "C");
-    AdoptSwissNumbers();
+    AdoptNumbersOfDesktop();
     QApplication::setDesktopFileName("lumbra");
     SetExceptionHandler(ReportFailure);
     try {
