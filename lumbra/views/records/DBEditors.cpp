@@ -46,6 +46,7 @@ public:
 
     /// Whoever goes from record to record and adds to each note takes a short one for a note too.
     bool HoldsNotes = false;
+    bool MayHoldNotes = false;
 
 protected:
     /// The keys that lead to other records turn the pages of a long note.
@@ -71,6 +72,8 @@ protected:
         // Forms and spreadsheets begin another line with these.
         if (isEnter && event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
             return insertPlainText("\n");
+        if (isEnter && !MayHoldNotes && !IsNote(GetText()))
+            return event->ignore();
         TZentRichEdit::keyPressEvent(event);
     }
 
@@ -265,10 +268,11 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes) : TZentDBEditor(parent)
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes, bool mayHoldNotes) : TZentDBEditor(parent)
 {
     TFieldMemo* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
     memo->HoldsNotes = holdsNotes;
+    memo->MayHoldNotes = mayHoldNotes;
     FMemo = memo;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);

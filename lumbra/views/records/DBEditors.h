@@ -94,7 +94,9 @@ public:
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes = false);
+    /// Enter begins another line only among notes, or where there may be some: behind a name or a phone number it leads
+    /// on, as in other forms.
+    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes, bool mayHoldNotes);
 
 protected:
     void ShowContent(const TContent& content) override;

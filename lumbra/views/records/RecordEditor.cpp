@@ -103,9 +103,14 @@ bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
     return notes > 0 && 3 * notes >= others;
 }
 
-bool ConfirmNextRecord()
+/// Most tables have their notes last.
+bool IsLastText(const TField& field)
 {
-    return ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) == mrYes;
+    const auto isText = [](const TField* each) {
+        return each->GetVisible() && TextFieldTypes.Contains(each->GetDataType());
+    };
+    const auto& fields = field.GetDataSet()->GetFields();
+    return std::none_of(fields.begin() + field.GetIndex() + 1, fields.end(), isText);
 }
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
@@ -124,7 +129,8 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
     constexpr int MemoLines = 4;
     if (TextFieldTypes.Contains(field.GetDataType())) {
         const bool isLine = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
-        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, !isLine && HoldsNotes(field, neighbours));
+        const bool holdsNotes = !isLine && HoldsNotes(field, neighbours);
+        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, holdsNotes, holdsNotes || IsLastText(field));
     }
     switch (field.GetDataType()) {
     case ftSmallint:
@@ -333,7 +339,8 @@ void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 void TfrmRecordEditor::OfferNextRecord()
 {
     const TDataSet& dataSet = *FDataSource.GetDataSet();
-    if (!dataSet.GetCanModify() || !ConfirmNextRecord())
+    if (!dataSet.GetCanModify() ||
+        ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     GoToNextRecord();
     if (dataSet.IsEditing())
@@ -354,21 +361,6 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return moved;
 }
 
-/// Behind the last field of a new record, a further line of a note would become the next record's name.
-bool TfrmRecordEditor::LeavesNote()
-{
-    constexpr int WordsOfANote = 3;
-    const auto* memo = qobject_cast<QPlainTextEdit*>(FReachedByEnter);
-    const bool hasLines = memo && memo->height() > 2 * memo->fontMetrics().lineSpacing();
-    const bool isNote = hasLines && memo->toPlainText().simplified().count(u' ') >= WordsOfANote - 1 &&
-                        FDataSource.GetDataSet()->GetState() == dsInsert;
-    const bool isLast = isNote && FRecordGroupBox->findChildren<TZentDBEditor*>().last()->isAncestorOf(memo);
-    if (!isLast || ConfirmNextRecord())
-        return true;
-    FReachedByEnter = nullptr;
-    return false;
-}
-
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
@@ -379,7 +371,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     // Who leaves field after field with Enter leaves a note too. What he types next would become a line of it.
     if (watched == FReachedByEnter && IsEnter(key) &&
-        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier) && LeavesNote()) {
+        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
         GoToNextField();
         return true;
     }

@@ -34,7 +34,6 @@ private:
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void GoToNextField();
-    bool LeavesNote();
     void GoToNextRecord();
     void OfferNextRecord();
     /// Also texts that are still in their editors.

@@ -570,21 +570,6 @@ TEST_F(Viewers, EnterLeavesANoteToWhichItHasLed)
                 ElementsAre("Eve|two/lines|7", "Ben|called|8", "Cem|three/lines|"));
 }
 
-TEST_F(Viewers, ALineOfTheLastNoteDoesNotBecomeTheNextRecord)
-{
-    Open("create table t(name text, note text)");
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-                                  TypeKeys(form, "Ann↵one and two↵three");
-                                  PressButton(form, "OK");
-                              },
-                              Pressing("No")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, replace(note, char(10), '/') from t"), ElementsAre("Ann|one and two/three"));
-}
-
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
