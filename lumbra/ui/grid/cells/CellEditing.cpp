@@ -376,9 +376,7 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     if (!goesDown)
         return GoToNextCell(step);
     FView.SetSelection({});
-    const int newRowColumn = goesDownColumn   ? FView.GetCurrentColumn()
-                             : HasComeByTab() ? GetFirstColumn()
-                                              : FData.GetNewRowColumn();
+    const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
     const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn);
     FPassedCell = FView.GetCurrentCell();
     return moved;

@@ -603,6 +603,16 @@ TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
     EXPECT_THAT(db.Shell("select name, n from t"), ElementsAre("Ann called|x, z. W", "Ben left|z"));
 }
 
+TEST(GridEditing, ANewRecordBehindOneThatWasCompletedBeginsInItsFirstColumn)
+{
+    TTestDatabase db("create table t(name text, phone text, area text); insert into t(name) values ('Ann')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(0, 1);
+    TypeKeys(grid, "07⇥x↵Ben⇥08⇥y↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|07|x", "Ben|08|y"));
+}
+
 TEST(GridEditing, BackspaceAfterADoubleClickTakesBackTheLastDigit)
 {
     TTestDatabase db("create table t(km int, note text); insert into t values (150700, 'abc')");
