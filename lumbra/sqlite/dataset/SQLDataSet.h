@@ -266,6 +266,7 @@ private:
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;
     QList<const TField*> GetModifiedFields() const;
+    bool HasWrittenOrder() const;
     bool ReadBack(const QList<const TField*>& fields, const TRowKey& key, TBlobLoading blobs);
 
     TDLSQLiteDatabase* FDatabase = nullptr;
@@ -325,6 +326,7 @@ private:
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
+    /// Since the last loading the user has written rows, and among them a column that they are sorted by.
     bool FHasWrittenRows = false;
     bool FHasUnsortedRows = false;
 };

@@ -37,6 +37,12 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     return longest;
 }
 
+bool IsText(const QKeyEvent& key)
+{
+    return !key.text().isEmpty() && key.text().front().isPrint() &&
+           !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
 namespace {
 
 /// Tab means its text, as in the line edits beside it.
@@ -143,8 +149,7 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
-        const bool isText = !event->text().isEmpty() && event->text().front().isPrint() && event->text() != u" " &&
-                            !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier);
+        const bool isText = IsText(*event) && event->key() != Qt::Key_Space;
         FTyped = isText ? FTyped + event->text() : QString();
         isText ? Guard([&] { OnText(FTyped); }) : QCheckBox::keyPressEvent(event);
     }

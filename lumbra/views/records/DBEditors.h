@@ -9,9 +9,13 @@
 
 class ICellEditor;
 class QCheckBox;
+class QKeyEvent;
 class TDataSource;
 class TZentLabel;
 class TZentRichEdit;
+
+/// The key types a character.
+bool IsText(const QKeyEvent& key);
 
 /// What all of them do: show the value as it is stored, begin editing the record at the user's first change, and
 /// write the field only after such a change. The field is found by its name, so it may be made anew meanwhile.

@@ -84,12 +84,6 @@ bool NeedsNoText(const TField& field)
     return field.GetReadOnly() || ShapeAround(field).HoldsRowID(FieldOriginName(field));
 }
 
-bool IsText(const QKeyEvent& key)
-{
-    return !key.text().isEmpty() && key.text().front().isPrint() &&
-           !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-}
-
 /// By the records around the current one.
 bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
 {
