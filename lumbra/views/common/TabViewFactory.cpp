@@ -28,7 +28,8 @@ bool DoesEnterGoDown(TLumbraSettings& settings)
         const QString question =
             Localize("Should Enter go down to the next record, as in a spreadsheet?") + "\n\n" +
             Localize("\"No\" lets it go on to the next column, as Tab does. You can change this under Options, Grids.");
-        const TModalResult answer = ShowMessageDlg(question, mtConfirmation, mbYes | mbNo);
+        // Who leaves the next value as it is presses Enter once more, before he has looked up.
+        const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
         settings.SetEnterKey(answer == mrNo ? ekRight : ekDown);
     }
     return settings.GetEnterKey() == ekDown;

@@ -198,7 +198,11 @@ TEST_F(DataTab, AsksOnceWhereEnterGoes)
         Open("create table t(a int, b int);" + before);
         Grid().GetView().SetCurrentColumn(Column("a").Index);
         {
-            const TDialogDriver user({Pressing(answer)});
+            const TDialogDriver user({[answer = answer](QDialog& question) {
+                PressKey(question, Qt::Key_Return);
+                EXPECT_TRUE(question.isVisible()) << "who types on has answered unread";
+                PressButton(question, answer);
+            }});
             TypeKeys(Program.Form(), "7↵");
         }
         TypeKeys(Program.Form(), "8↵");
