@@ -43,8 +43,6 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
-namespace {
-
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:
@@ -52,7 +50,9 @@ public:
 
     /// Whoever goes from record to record and adds to each note takes a short one for a note too.
     bool HoldsNotes = false;
-    bool MayHoldNotes = false;
+    bool HasSetCursor = false;
+
+    virtual bool TakesLines() const { return !isReadOnly(); }
 
 protected:
     /// The keys that lead to other records turn the pages of a long note.
@@ -68,19 +68,24 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
-        // Enter leads to the next field in other forms, or begins another line. Nobody means it to replace the text,
-        // nor to begin one with a blank or a comma: who adds the same words to each record's note believes to be behind
-        // it.
+        // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
+        // each record's note believes to be behind it.
         const bool isEnter = IsEnter(*event);
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
         if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
-        // Forms and spreadsheets begin another line with these.
-        if (isEnter && event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
+        if (isEnter && !isReadOnly())
             return insertPlainText("\n");
-        if (isEnter && !MayHoldNotes && !IsNote(GetText()))
-            return event->ignore();
         TZentRichEdit::keyPressEvent(event);
+        HasSetCursor |=
+            QList<int>{Qt::Key_Home, Qt::Key_End, Qt::Key_Left, Qt::Key_Up, Qt::Key_Down, Qt::Key_Right}.contains(
+                event->key());
+    }
+
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        TZentRichEdit::mousePressEvent(event);
+        HasSetCursor = true;
     }
 
     void focusInEvent(QFocusEvent* event) override
@@ -94,10 +99,14 @@ protected:
     {
         TZentRichEdit::focusOutEvent(event);
         // Selects nothing, and shows a long text from its start again.
-        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
             moveCursor(QTextCursor::Start);
+            HasSetCursor = false;
+        }
     }
 };
+
+namespace {
 
 /// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
 /// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
@@ -106,14 +115,9 @@ class TLineMemo : public TFieldMemo {
 public:
     using TFieldMemo::TFieldMemo;
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        if (HasOneLine() && IsEnter(*event) && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
-            return event->ignore();
-        TFieldMemo::keyPressEvent(event);
-    }
+    bool TakesLines() const override { return !HasOneLine() && TFieldMemo::TakesLines(); }
 
+protected:
     /// Spreadsheets put a line break behind the text of a copied cell.
     void insertFromMimeData(const QMimeData* source) override
     {
@@ -273,12 +277,10 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes, bool mayHoldNotes) : TZentDBEditor(parent)
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes)
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
 {
-    TFieldMemo* memo = lines == 1 ? new TLineMemo(this) : new TFieldMemo(this);
-    memo->HoldsNotes = holdsNotes;
-    memo->MayHoldNotes = mayHoldNotes;
-    FMemo = memo;
+    FMemo->HoldsNotes = holdsNotes;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {
@@ -286,8 +288,21 @@ TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes, bo
         FMemo->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         FMemo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     }
-    FMemo->OnChange = {this, [this](QObject*) { Edited(); }};
+    FMemo->OnChange = {this, [this](QObject*) {
+                           FMemo->HasSetCursor = false;
+                           Edited();
+                       }};
     SetControl(*FMemo);
+}
+
+bool TZentDBRichEdit::TakesLines() const
+{
+    return FMemo->TakesLines();
+}
+
+bool TZentDBRichEdit::HasSetCursor() const
+{
+    return FMemo->HasSetCursor && !FMemo->document()->isEmpty();
 }
 
 void TZentDBRichEdit::ShowContent(const TContent& content)

@@ -11,8 +11,8 @@ class ICellEditor;
 class QCheckBox;
 class QKeyEvent;
 class TDataSource;
+class TFieldMemo;
 class TZentLabel;
-class TZentRichEdit;
 
 /// The key types a character.
 bool IsText(const QKeyEvent& key);
@@ -98,16 +98,19 @@ public:
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    /// Enter begins another line only among notes, or where there may be some: behind a name or a phone number it leads
-    /// on, as in other forms.
-    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes, bool mayHoldNotes);
+    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes);
+
+    /// Enter may begin another one.
+    bool TakesLines() const;
+    /// The user has set the cursor in the text, and typed nothing since.
+    bool HasSetCursor() const;
 
 protected:
     void ShowContent(const TContent& content) override;
     QString GetText() const override;
 
 private:
-    TZentRichEdit* FMemo;
+    TFieldMemo* FMemo;
 };
 
 /// Null, and a value that is neither true nor false, show as a third state with their text beside it.

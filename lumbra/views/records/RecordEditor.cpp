@@ -97,16 +97,6 @@ bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
     return notes > 0 && 3 * notes >= others;
 }
 
-/// Most tables have their notes last.
-bool IsLastText(const TField& field)
-{
-    const auto isText = [](const TField* each) {
-        return each->GetVisible() && TextFieldTypes.Contains(each->GetDataType());
-    };
-    const auto& fields = field.GetDataSet()->GetFields();
-    return std::none_of(fields.begin() + field.GetIndex() + 1, fields.end(), isText);
-}
-
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
     QStringList captions;
@@ -123,8 +113,7 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
     constexpr int MemoLines = 4;
     if (TextFieldTypes.Contains(field.GetDataType())) {
         const bool isLine = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
-        const bool holdsNotes = !isLine && HoldsNotes(field, neighbours);
-        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, holdsNotes, holdsNotes || IsLastText(field));
+        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, !isLine && HoldsNotes(field, neighbours));
     }
     switch (field.GetDataType()) {
     case ftSmallint:
@@ -148,7 +137,8 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
 
 TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
-      FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FNavigator(new TZentDBNavigator(this))
+      FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
+      FNavigator(new TZentDBNavigator(this))
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -160,10 +150,14 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
     FScrollArea->setWidgetResizable(true);
     FScrollArea->setWidget(FRecordGroupBox);
     Content().addWidget(FScrollArea);
+    Content().addWidget(FEnterHint);
+    FEnterHint->setVisible(dataSet.GetCanModify());
     auto* rows = new QVBoxLayout(FRecordGroupBox);
     rows->setSpacing(GetUxGuide().GetSpacingUnrelatedControlsVert());
-    ConnectGuarded(qApp, &QApplication::focusChanged, this,
-                   [this](QWidget*, QWidget* focused) { ShowFocusedRow(focused); });
+    ConnectGuarded(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
+        ShowFocusedRow(focused);
+        ShowEnterHint();
+    });
 
     FNavigator->SetDataSource(&FDataSource);
     FNavigator->GetButton(nbFilter).hide();
@@ -206,7 +200,8 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
-    FReachedByEnter = focusWidget();
+    if (FWay != TWay::Enter)
+        FWay = TWay::Unknown;
 }
 
 /// Behind the last one comes a new one, and behind a new one the next of them.
@@ -223,10 +218,8 @@ void TfrmRecordEditor::FocusAnew()
     QWidget* editor = focusWidget();
     if (!FRecordGroupBox->isAncestorOf(editor) || FDataSource.GetDataSet()->IsEditing())
         return;
-    QWidget* reached = FReachedByEnter;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
-    FReachedByEnter = reached;
     if (editor->hasFocus())
         return;
     // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
@@ -306,8 +299,30 @@ bool TfrmRecordEditor::HasChanges() const
 
 void TfrmRecordEditor::GoToNextField()
 {
-    focusNextChild();
-    FReachedByEnter = focusWidget();
+    FWay = TWay::Enter;
+    GoToField(true);
+}
+
+bool TfrmRecordEditor::focusNextPrevChild(bool next)
+{
+    FWay = TWay::Other;
+    return GoToField(next);
+}
+
+/// Who goes from field to field with Enter leaves a text with it too: what he types next would become a line of it. Who
+/// goes there with Tab or the mouse expects another line, and so does anybody who has just set the cursor in the text.
+bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
+{
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
+    return !text || !text->TakesLines() || (FWay != TWay::Other && !text->HasSetCursor());
+}
+
+void TfrmRecordEditor::ShowEnterHint()
+{
+    const QWidget* field = focusWidget();
+    FEnterHint->setText(!field || DoesEnterLeadOn(*field)
+                            ? Localize("Enter goes on to the next field, Ctrl+Enter begins another line.")
+                            : Localize("Enter begins another line, Tab goes on to the next field."));
 }
 
 /// Enter goes on as in other forms: the next value would be added to this one.
@@ -345,7 +360,7 @@ void TfrmRecordEditor::OfferNextRecord()
 
 /// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with
 /// a blank, and go on in the grid, over the record that he has just typed.
-bool TfrmRecordEditor::focusNextPrevChild(bool next)
+bool TfrmRecordEditor::GoToField(bool next)
 {
     const bool wasInside = FRecordGroupBox->isAncestorOf(focusWidget());
     const bool moved = TDialogForm::focusNextPrevChild(next);
@@ -358,16 +373,22 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason)
-        FReachedByEnter = nullptr;
+    const bool isClicked =
+        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
+    if (isClicked && FWay == TWay::Unknown)
+        FWay = TWay::Other;
     if (event->type() != QEvent::KeyPress)
         return TDialogForm::eventFilter(watched, event);
     const auto& key = *static_cast<QKeyEvent*>(event);
-    // Who leaves field after field with Enter leaves a note too. What he types next would become a line of it.
-    if (watched == FReachedByEnter && IsEnter(key) &&
-        !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
-        GoToNextField();
-        return true;
+    // With Shift, Ctrl or Alt it begins another line, each in some other program.
+    if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
+        // The keypad's Enter ends a number, also that of a telephone.
+        if (key.key() == Qt::Key_Enter || DoesEnterLeadOn(*static_cast<QWidget*>(watched))) {
+            GoToNextField();
+            return true;
+        }
+        FWay = TWay::Other;
+        ShowEnterHint();
     }
     return (key.key() == Qt::Key_Space && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
            TDialogForm::eventFilter(watched, event);

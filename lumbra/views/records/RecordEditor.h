@@ -8,6 +8,7 @@
 class QScrollArea;
 class TZentDBNavigator;
 class TZentGroupBox;
+class TZentLabel;
 
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
 /// OK posts, and stays open with the user's input when that fails; every other way out cancels the edit.
@@ -28,12 +29,18 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    /// How the user goes from field to field. Nobody knows before he has left the first one.
+    enum class TWay { Unknown, Enter, Other };
+
     void AddRows();
     void AddRow(const TField& field, const TRecordPage& neighbours);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void GoToNextField();
+    bool GoToField(bool next);
+    bool DoesEnterLeadOn(const QWidget& field) const;
+    void ShowEnterHint();
     void GoToNextRecord();
     void OfferNextRecord();
     /// Also texts that are still in their editors.
@@ -46,9 +53,9 @@ private:
     TDataSearch FSearch;
     QScrollArea* FScrollArea;
     TZentGroupBox* FRecordGroupBox;
+    TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
-    /// The field that has the focus, unless Tab or the mouse has led there.
-    QWidget* FReachedByEnter = nullptr;
+    TWay FWay = TWay::Unknown;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

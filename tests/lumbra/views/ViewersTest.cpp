@@ -570,6 +570,32 @@ TEST_F(Viewers, EnterLeavesANoteToWhichItHasLed)
                 ElementsAre("Eve|two/lines|7", "Ben|called|8", "Cem|three/lines|"));
 }
 
+TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
+{
+    // What is typed before and behind a click at the end of the note.
+    const std::tuple<const char*, const char*, const char*> cases[] = {{"", "↵two↵three", "one/two/three|old"},
+                                                                       {"", ", 2↵two", "one, 2/two|old"},
+                                                                       {"Eve↵", "↵two↵three", "one/two/three|old"},
+                                                                       {"Eve↵", "s↵7", "ones|7"},
+                                                                       {"Eve↵⇥", "s↵two", "ones/two|old"}};
+    for (const auto& [before, behind, stored] : cases) {
+        Open("create table t(name text, note text, next text); insert into t values ('Ann', 'one', 'old')");
+        const TDialogDriver user({[before = before, behind = behind](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, before);
+            auto& note = static_cast<QPlainTextEdit&>(EditorOf(form, "note"));
+            note.setFocus(Qt::MouseFocusReason);
+            QTest::mouseClick(note.viewport(), Qt::LeftButton, {}, note.viewport()->rect().bottomRight());
+            TypeKeys(form, behind);
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select replace(note, char(10), '/'), next from t"), ElementsAre(stored))
+            << before << behind;
+    }
+}
+
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
@@ -725,7 +751,9 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
             PressButton(form, "OK");
         };
         const TStep typingInForm = [&](QDialog& form) {
-            EditorOf(form, "a").setFocus();
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            EditorOf(form, "a").setFocus(Qt::MouseFocusReason);
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
