@@ -81,7 +81,8 @@ bool IsKey(const TField& field)
 
 bool NeedsNoText(const TField& field)
 {
-    return field.GetReadOnly() || ShapeAround(field).HoldsRowID(FieldOriginName(field));
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    return field.GetReadOnly() || (rows && rows->IsCounted(field));
 }
 
 /// By the records around the current one.
@@ -135,10 +136,10 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
 
 } // namespace
 
-TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet)
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TWay way)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this))
+      FNavigator(new TZentDBNavigator(this)), FWay(way)
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -412,7 +413,9 @@ bool TfrmRecordEditor::CloseQuery()
 
 void TRecordEditors::EditRecord(TDataSet& dataSet)
 {
-    TfrmRecordEditor(dataSet).Execute();
+    TfrmRecordEditor editor(dataSet, FWay);
+    editor.Execute();
+    FWay = editor.GetWay();
 }
 
 void TRecordEditors::EditText(TField& field)

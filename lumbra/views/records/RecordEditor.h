@@ -16,10 +16,14 @@ class TZentLabel;
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    explicit TfrmRecordEditor(TDataSet& dataSet);
+    /// How the user goes from field to field. Nobody knows before he has left the first one.
+    enum class TWay { Unknown, Enter, Other };
+
+    explicit TfrmRecordEditor(TDataSet& dataSet, TWay way = TWay::Unknown);
 
     /// Raises, before anything is shown, for a field of a type that has no editor.
     void Execute();
+    TWay GetWay() const { return FWay; }
 
 protected:
     bool ConfirmDismissal() override;
@@ -29,9 +33,6 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    /// How the user goes from field to field. Nobody knows before he has left the first one.
-    enum class TWay { Unknown, Enter, Other };
-
     void AddRows();
     void AddRow(const TField& field, const TRecordPage& neighbours);
     /// The first one whose field is not passed over.
@@ -55,7 +56,7 @@ private:
     TZentGroupBox* FRecordGroupBox;
     TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
-    TWay FWay = TWay::Unknown;
+    TWay FWay;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.
@@ -67,4 +68,8 @@ public:
     void EditText(TField& field) override;
     void EditImage(TField& field) override;
     void EditBlob(TField& field) override;
+
+private:
+    /// Whoever has typed new records with Enter goes on so when he corrects one.
+    TfrmRecordEditor::TWay FWay = TfrmRecordEditor::TWay::Unknown;
 };

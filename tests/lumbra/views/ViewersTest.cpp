@@ -435,18 +435,19 @@ TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
 
 TEST_F(Viewers, EachNewRecordOfTheRecordEditorIsTypedFromItsFirstFieldOn)
 {
-    Open("create table t(id integer primary key, code text, name text); create table u(code text primary key, name)");
-    for (const char* table : {"t", "u"}) {
+    Open("create table t(id integer primary key, code text, name text); create table u(code text primary key, name);"
+         "create table v(code integer primary key, name)");
+    for (const char* table : {"t", "u", "v"}) {
         Browse(table);
         const TDialogDriver user({[](QDialog& dialog) {
-            for (const char* keys : {"a1⇥Salt", "a2⇥Rice"}) {
+            for (const char* keys : {"41⇥Salt", "42⇥Rice"}) {
                 dialog.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
                 TypeKeys(dialog, keys);
             }
             PressButton(dialog, "OK");
         }});
         TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored(QString("select code, name from ") + table), ElementsAre("a1|Salt", "a2|Rice"));
+        EXPECT_THAT(Stored(QString("select code, name from ") + table), ElementsAre("41|Salt", "42|Rice"));
     }
 }
 
@@ -594,6 +595,25 @@ TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
         EXPECT_THAT(Stored("select replace(note, char(10), '/'), next from t"), ElementsAre(stored))
             << before << behind;
     }
+}
+
+TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
+{
+    Open("create table t(name text, village text, phone text); insert into t values ('Ann', 'Karatu', '1')");
+    const auto typing = [](const QString& field, const QString& keys) {
+        return [=](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            EditorOf(form, field).setFocus(Qt::MouseFocusReason);
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        };
+    };
+    const TDialogDriver user({typing("name", "↵"), typing("village", "2↵3")});
+    TRecordEditors editors;
+    editors.EditRecord(Rows());
+    editors.EditRecord(Rows());
+    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2Karatu|3"));
 }
 
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)

@@ -107,6 +107,12 @@ void WriteTypedText(TField& field, const QString& text)
     // Where nothing is typed, the record refers to nothing.
     if (text.isEmpty() && rows->IsReference(field))
         return field.Clear();
+    // Whoever types a customer's name would go on guessing.
+    if (rows->IsReference(field) && field.GetDataType() == ftLargeint &&
+        std::ranges::none_of(text, [](QChar c) { return c.isDigit(); }))
+        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'. It takes the number of a record in "
+                                      "another table; in the grid, \"...\" finds it.",
+                                      text, field.GetDisplayName()));
     const QVariant former = ReadStoredValue(field);
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
