@@ -242,4 +242,8 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     grid->ClearFilter();
     ShowColumns(rows, chosen, FMain.Settings());
     grid->LoadFilter(filter);
+    const QStringList filtered = filter.Active ? filter.Texts.keys() : QStringList();
+    if (std::ranges::any_of(filtered, [&](const QString& name) { return !chosen.contains(name); }))
+        ShowMessageDlg(Localize("The filter of a column is gone with the column, so more records are shown."),
+                       mtInformation);
 }

@@ -55,12 +55,13 @@ public:
     virtual bool TakesLines() const { return !isReadOnly(); }
 
 protected:
-    /// The keys that lead to other records turn the pages of a long note.
+    /// The keys that lead to other records turn the pages of a long note. Behind its end Page Down leads on, or the
+    /// next record's text would be added to this one.
     bool event(QEvent* event) override
     {
-        const bool turnsPage =
-            event->type() == QEvent::ShortcutOverride && verticalScrollBar()->maximum() > 0 &&
-            QList<int>{Qt::Key_PageUp, Qt::Key_PageDown}.contains(static_cast<QKeyEvent*>(event)->key());
+        const int key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event)->key() : 0;
+        const bool turnsPage = verticalScrollBar()->maximum() > 0 &&
+                               (key == Qt::Key_PageUp || (key == Qt::Key_PageDown && !textCursor().atEnd()));
         if (turnsPage)
             event->accept();
         return turnsPage || TZentRichEdit::event(event);
@@ -237,13 +238,16 @@ void TZentDBEditor::Edited()
     FLink->Edit();
 }
 
-/// A text that is refused stays in the control, which gets the focus.
+/// A text that is refused stays in the control, which gets the focus. The next one replaces it.
 void TZentDBEditor::UpdateData()
 {
     TField* field = GetField();
     if (!FModified || !field)
         return;
-    auto showCulprit = qScopeGuard([this] { setFocus(); });
+    auto showCulprit = qScopeGuard([this] {
+        focusProxy()->clearFocus();
+        setFocus(Qt::TabFocusReason);
+    });
     if (HasTypedText())
         WriteTypedText(*field, GetText());
     showCulprit.dismiss();
@@ -382,6 +386,8 @@ TZentDBButtonEdit::TZentDBButtonEdit(QWidget* parent, const QStringList& caption
                                if (TField* field = GetField())
                                    OnButtonClick(*field, index);
                            }};
+        // What is typed from field to field would be lost there.
+        button->setFocusPolicy(Qt::NoFocus);
         row->addWidget(button);
     }
     FSummary->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);

@@ -85,17 +85,38 @@ bool NeedsNoText(const TField& field)
     return field.GetReadOnly() || (rows && rows->IsCounted(field));
 }
 
-/// By the records around the current one.
+bool IsText(const TField& field)
+{
+    return TextFieldTypes.Contains(field.GetDataType());
+}
+
+bool IsLine(const TField& field)
+{
+    constexpr int LongestLine = 128;
+    return IsText(field) && field.GetSize() >= 1 && field.GetSize() <= LongestLine;
+}
+
+/// Whoever gives most of his texts a size means the others to be longer.
+bool IsAmongLines(const TDataSet& dataSet)
+{
+    const auto& fields = dataSet.GetFields();
+    return 2 * std::ranges::count_if(fields, [](const TField* field) { return IsLine(*field); }) >
+           std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
+}
+
+/// By the other columns, and by the records around the current one. A name or a number never has several lines.
 bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
 {
+    int texts = 0;
     int notes = 0;
-    int others = 0;
+    int severalLines = 0;
     for (const auto& record : neighbours) {
         const QString text = field.TextIn(*record, TTextForm::Edit);
-        if (!text.isEmpty())
-            ++(IsNote(text) ? notes : others);
+        texts += !text.isEmpty();
+        notes += IsNote(text);
+        severalLines += text.trimmed().contains(u'\n');
     }
-    return notes > 0 && 3 * notes >= others;
+    return IsAmongLines(*field.GetDataSet()) || (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts));
 }
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
@@ -110,12 +131,11 @@ TZentDBEditor* CreateBlobEditor(QWidget* parent)
 
 TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, QWidget* parent)
 {
-    constexpr int LongestLine = 128;
     constexpr int MemoLines = 4;
-    if (TextFieldTypes.Contains(field.GetDataType())) {
-        const bool isLine = field.GetSize() >= 1 && field.GetSize() <= LongestLine;
-        return new TZentDBRichEdit(parent, isLine ? 1 : MemoLines, !isLine && HoldsNotes(field, neighbours));
-    }
+    if (IsLine(field))
+        return new TZentDBRichEdit(parent, 1, false);
+    if (IsText(field))
+        return new TZentDBRichEdit(parent, MemoLines, HoldsNotes(field, neighbours));
     switch (field.GetDataType()) {
     case ftSmallint:
     case ftInteger:
@@ -188,7 +208,7 @@ void TfrmRecordEditor::Execute()
     AddButton(Localize("OK"), mrOk);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
-    FocusFirstEditor(IsKey);
+    FocusFirstEditor(FDataSource.GetDataSet()->GetState() == dsInsert ? NeedsNoText : IsKey);
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
     ShowModal();
@@ -197,8 +217,9 @@ void TfrmRecordEditor::Execute()
 void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
 {
     const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
-    const auto first =
-        std::ranges::find_if(editors, [&](const TZentDBEditor* editor) { return !isPassedOver(*editor->GetField()); });
+    const auto first = std::ranges::find_if(editors, [&](const TZentDBEditor* editor) {
+        return editor->focusProxy() && !isPassedOver(*editor->GetField());
+    });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
     if (FWay != TWay::Enter)
@@ -233,8 +254,15 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
 {
     if (button != nbInsert && button != nbAppend)
         return;
-    FDataSource.GetDataSet()->CheckBrowseMode();
-    FocusFirstEditor(NeedsNoText);
+    TDataSet& dataSet = *FDataSource.GetDataSet();
+    // Whoever has numbered the last record himself does so with each. Once stored, every record has a number.
+    const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    const auto numbered = std::ranges::find_if(editors, [&](const TZentDBEditor* editor) {
+        return dataSet.GetState() == dsInsert && NeedsNoText(*editor->GetField()) &&
+               (editor->HasTypedText() || !editor->GetField()->IsNull());
+    });
+    dataSet.CheckBrowseMode();
+    numbered == editors.end() ? FocusFirstEditor(NeedsNoText) : (*numbered)->setFocus(Qt::TabFocusReason);
 }
 
 void TfrmRecordEditor::AddRows()
@@ -306,7 +334,7 @@ void TfrmRecordEditor::GoToNextField()
 
 bool TfrmRecordEditor::focusNextPrevChild(bool next)
 {
-    FWay = TWay::Other;
+    FWay = TWay::Tab;
     return GoToField(next);
 }
 
@@ -315,7 +343,19 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    return !text || !text->TakesLines() || (FWay != TWay::Other && !text->HasSetCursor());
+    if (!text || !text->TakesLines())
+        return true;
+    if (text->HasSetCursor())
+        return false;
+    switch (FWay) {
+    // A new value is typed whole.
+    case TWay::Mouse: return text->HasReplaced();
+    // As in a spreadsheet, it ends a new row, unless Tab does.
+    case TWay::Tab:
+        return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&
+               text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
+    default: return true;
+    }
 }
 
 void TfrmRecordEditor::ShowEnterHint()
@@ -366,8 +406,10 @@ bool TfrmRecordEditor::GoToField(bool next)
     const bool wasInside = FRecordGroupBox->isAncestorOf(focusWidget());
     const bool moved = TDialogForm::focusNextPrevChild(next);
     const bool isBehind = next && wasInside && !FRecordGroupBox->isAncestorOf(focusWidget());
-    if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges())
+    if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges()) {
+        FTabEndsRecord = FWay == TWay::Tab;
         FNavigator->GetButton(nbAppend).click();
+    }
     return moved;
 }
 
@@ -376,8 +418,10 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isClicked =
         event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
-    if (isClicked && FWay == TWay::Unknown)
-        FWay = TWay::Other;
+    if (isClicked && FWay != TWay::Enter)
+        FWay = TWay::Mouse;
+    if (event->type() == QEvent::KeyRelease)
+        ShowEnterHint();
     if (event->type() != QEvent::KeyPress)
         return TDialogForm::eventFilter(watched, event);
     const auto& key = *static_cast<QKeyEvent*>(event);
@@ -388,8 +432,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
             GoToNextField();
             return true;
         }
-        FWay = TWay::Other;
-        ShowEnterHint();
+        FWay = TWay::Tab;
     }
     return (key.key() == Qt::Key_Space && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
            TDialogForm::eventFilter(watched, event);

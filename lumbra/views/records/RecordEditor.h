@@ -17,7 +17,7 @@ class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
     /// How the user goes from field to field. Nobody knows before he has left the first one.
-    enum class TWay { Unknown, Enter, Other };
+    enum class TWay { Unknown, Enter, Tab, Mouse };
 
     explicit TfrmRecordEditor(TDataSet& dataSet, TWay way = TWay::Unknown);
 
@@ -57,6 +57,7 @@ private:
     TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
     TWay FWay;
+    bool FTabEndsRecord = false;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

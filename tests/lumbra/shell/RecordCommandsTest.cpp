@@ -173,7 +173,7 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     TZentFilterCriteria filter;
     filter.Texts.insert("a", "y");
     Grid.LoadFilter(filter);
-    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"})});
+    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"}), Pressing("OK")});
 
     Execute("acSelectColumns");
     EXPECT_THAT(Columns(), ElementsAre("c", "a"));
@@ -181,6 +181,7 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     Execute("acSelectColumns");
     EXPECT_THAT(Columns(), ElementsAre("RecNo", "b"));
     EXPECT_THAT(Settings.GetColumnsCache()->GetColumns("shop", "t"), ElementsAre(RowIndexFieldName, "b"));
+    EXPECT_TRUE(user.Texts().last().contains("gone with the column"));
 }
 
 TEST_F(RecordCommands, ChoosingTheColumnsOfAWriteDoesNotRepeatIt)

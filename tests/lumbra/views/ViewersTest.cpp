@@ -576,6 +576,7 @@ TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
     // What is typed before and behind a click at the end of the note.
     const std::tuple<const char*, const char*, const char*> cases[] = {{"", "↵two↵three", "one/two/three|old"},
                                                                        {"", ", 2↵two", "one, 2/two|old"},
+                                                                       {"", "←←←x↵7", "xone|7"},
                                                                        {"Eve↵", "↵two↵three", "one/two/three|old"},
                                                                        {"Eve↵", "s↵7", "ones|7"},
                                                                        {"Eve↵⇥", "s↵two", "ones/two|old"}};
@@ -614,6 +615,33 @@ TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
     editors.EditRecord(Rows());
     editors.EditRecord(Rows());
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2Karatu|3"));
+}
+
+TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
+{
+    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
+        // As in a spreadsheet.
+        {"id integer primary key, name text, city text",
+         "name",
+         "Carl⇥Lynn↵Dora⇥Boston↵Emil⇥",
+         {"1|Carl|Lynn", "2|Dora|Boston", "3|Emil|"}},
+        {"isbn text primary key, title text", "isbn", "978↵Emma↵979↵Ivanhoe↵", {"978|Emma", "979|Ivanhoe"}},
+        {"id integer primary key, name text", "id", "8↵Carl↵9↵Dora↵", {"8|Carl", "9|Dora"}},
+        {"name text, note text", "name", "Ann⇥a⇥Ben⇥b↵c⇥Cem", {"Ann|a", "Ben|b", "c", "Cem|"}},
+        {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
+    for (const auto& [columns, first, keys, stored] : cases) {
+        Open(Format("create table t(%s)", columns));
+        Rows().Append();
+        const TDialogDriver user({[first = first, keys = keys](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            EditorOf(form, first).setFocus(Qt::MouseFocusReason);
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), stored) << columns;
+    }
 }
 
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
