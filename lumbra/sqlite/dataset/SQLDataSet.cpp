@@ -449,14 +449,13 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FHasWrittenRows = FHasUnsortedRows = FIsView = FReloadRefused =
-        FRenumbered = false;
+    FEofReached = FCounted = FHasMisplacedRows = FHasUnsortedRows = FIsView = FReloadRefused = FRenumbered = false;
     Uninitialize();
 }
 
 bool TDLSQLDataSet::IsInWork() const
 {
-    return FHasWrittenRows && (!FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty());
+    return !FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty();
 }
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const

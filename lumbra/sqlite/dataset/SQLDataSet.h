@@ -55,8 +55,8 @@ public:
     void SetSmartBuffering(bool value);
     /// Rows are on show where the next loading will not put them, or that it will leave out.
     bool HasMisplacedRows() const { return FHasMisplacedRows; }
-    /// The user is typing his way through an order or a filter of his own: the next loading may move the rows that he
-    /// has written, and bring others between those that he is yet to write.
+    /// The rows have an order or a filter of the user's own, through which he may be typing his way: the next loading
+    /// may move the row where he is, and bring others between those that he is yet to write.
     bool IsInWork() const;
     /// That order is by a column that he has written.
     bool HasUnsortedRows() const { return FHasUnsortedRows; }
@@ -326,7 +326,6 @@ private:
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
-    /// Since the last loading the user has written rows, and among them a column that they are sorted by.
-    bool FHasWrittenRows = false;
+    /// Since the last loading the user has written a column that the rows are sorted by.
     bool FHasUnsortedRows = false;
 };

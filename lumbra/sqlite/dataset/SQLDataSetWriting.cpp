@@ -126,7 +126,6 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
         throw;
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
-    FHasWrittenRows = true;
     // A table in its own order has none to look at, and thousands of its rows may be written at once.
     FHasUnsortedRows = FHasUnsortedRows || (!FKeyedRows && HasWrittenOrder());
     FollowSortedRows();
