@@ -173,6 +173,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TWay way)
     Content().addWidget(FScrollArea);
     Content().addWidget(FEnterHint);
     FEnterHint->setVisible(dataSet.GetCanModify());
+    FRecordGroupBox->installEventFilter(this);
     auto* rows = new QVBoxLayout(FRecordGroupBox);
     rows->setSpacing(GetUxGuide().GetSpacingUnrelatedControlsVert());
     ConnectGuarded(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
@@ -308,6 +309,19 @@ void TfrmRecordEditor::DataChange()
         FRecordGroupBox->setTitle(Localize("Record %d", dataSet->GetRecordIndex() + 1));
 }
 
+/// A click on a label means its field, and one that misses a field by a hair does so too: what is typed next would
+/// replace the value where the focus was left, which may be out of sight.
+void TfrmRecordEditor::FocusNearestEditor(int y)
+{
+    const auto distance = [&](const TZentDBEditor* editor) {
+        const int top = editor->mapTo(FRecordGroupBox, QPoint()).y();
+        return std::max(top - y, y - top - editor->height());
+    };
+    const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    if (const auto nearest = std::ranges::min_element(editors, {}, distance); nearest != editors.end())
+        (*nearest)->setFocus(Qt::TabFocusReason);
+}
+
 /// Scrolls to the focused field and its label.
 void TfrmRecordEditor::ShowFocusedRow(QWidget* focused)
 {
@@ -422,8 +436,11 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         FWay = TWay::Mouse;
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
-    if (event->type() != QEvent::KeyPress)
+    if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
+        FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());
+    if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
+    ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {

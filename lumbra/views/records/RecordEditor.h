@@ -38,6 +38,7 @@ private:
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
+    void FocusNearestEditor(int y);
     void GoToNextField();
     bool GoToField(bool next);
     bool DoesEnterLeadOn(const QWidget& field) const;

@@ -61,7 +61,8 @@ void StartWaitCursor(TStartup& startup)
 void RegisterShellServices(TStartup& startup)
 {
     startup.Keep(RegisterServiceClass<TTreeViewAdapterSQLiteMetadata, ITreeViewAdapter>());
-    startup.Keep(RegisterServiceClass<TRecordEditors, IRecordEditors>());
+    TRecordEditors& editors = startup.Keep(std::make_unique<TRecordEditors>());
+    startup.Keep(RegisterService<TRecordEditors, IRecordEditors>(&editors));
     TCompletionProposal& proposal = startup.Keep(std::make_unique<TCompletionProposal>());
     startup.Keep(RegisterService<TCompletionProposal, ICompletionProposal>(&proposal));
 }

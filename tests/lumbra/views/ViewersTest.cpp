@@ -611,9 +611,8 @@ TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
         };
     };
     const TDialogDriver user({typing("name", "↵"), typing("village", "2↵3")});
-    TRecordEditors editors;
-    editors.EditRecord(Rows());
-    editors.EditRecord(Rows());
+    GetService<IRecordEditors>()->EditRecord(Rows());
+    GetService<IRecordEditors>()->EditRecord(Rows());
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2Karatu|3"));
 }
 
@@ -642,6 +641,21 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
         TfrmRecordEditor(Rows()).Execute();
         EXPECT_EQ(Stored("select * from t"), stored) << columns;
     }
+}
+
+TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
+{
+    Open("create table t(name varchar(20), n integer); insert into t values ('Tom Brown', 1)");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        QWidget* row = EditorOf(form, "n").parentWidget()->parentWidget();
+        QTest::mouseClick(row->findChild<QLabel*>(), Qt::LeftButton);
+        TypeKeys(form, "25");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Tom Brown|25"));
 }
 
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
