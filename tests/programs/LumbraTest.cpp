@@ -74,7 +74,7 @@ TEST(Lumbra, AUserEditsQueriesAndDesignsAndFindsEverythingAgain)
     // The last key begins a new row, which stays empty and must not stand in the way of quitting.
     first.Press("Right Right 4 Return");
     first.Await("Confirm"); // whether Enter goes down
-    first.Press("Return");
+    first.Press("alt+y");
     first.Await("Lumbra Solo");
     first.Press("Down");
     awaitRows("cat|4 hen|2");
