@@ -455,7 +455,8 @@ void TDLSQLDataSet::InternalClose()
 
 bool TDLSQLDataSet::IsInWork() const
 {
-    return !FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty();
+    // Nobody types through a view or a joined result: there the old values would only mislead.
+    return GetCanModify() && !FIsView && (!FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty());
 }
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const

@@ -69,9 +69,12 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
+        const bool isEnter = IsEnter(*event);
+        // Shift is still held behind a capital, and nobody sees a second line where there is room for one.
+        if (isEnter && !TakesLines() && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
+            return event->ignore();
         // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
         // each record's note believes to be behind it.
-        const bool isEnter = IsEnter(*event);
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
         if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
@@ -302,6 +305,11 @@ TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes)
 bool TZentDBRichEdit::TakesLines() const
 {
     return FMemo->TakesLines();
+}
+
+bool TZentDBRichEdit::HasNote() const
+{
+    return FMemo->HoldsNotes ? !FMemo->document()->isEmpty() : IsNote(GetText());
 }
 
 bool TZentDBRichEdit::HasSetCursor() const

@@ -103,6 +103,8 @@ public:
 
     /// Enter may begin another one.
     bool TakesLines() const;
+    /// By the other records too, where this one's text is short.
+    bool HasNote() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
     /// The user has typed another text in place of the former one.

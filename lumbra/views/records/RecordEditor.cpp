@@ -352,6 +352,13 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return GoToField(next);
 }
 
+/// Whoever goes on with one adds lines to it, however he types new records.
+bool TfrmRecordEditor::IsStoredNote(const QObject& editor) const
+{
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(&editor);
+    return text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert;
+}
+
 /// Who goes from field to field with Enter leaves a text with it too: what he types next would become a line of it. Who
 /// goes there with Tab or the mouse expects another line, and so does anybody who has just set the cursor in the text.
 bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
@@ -403,7 +410,7 @@ void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 void TfrmRecordEditor::OfferNextRecord()
 {
     const TDataSet& dataSet = *FDataSource.GetDataSet();
-    if (!dataSet.GetCanModify() ||
+    if (!dataSet.GetActive() || !dataSet.GetCanModify() ||
         ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     GoToNextRecord();
@@ -432,7 +439,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isClicked =
         event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
-    if (isClicked && FWay != TWay::Enter)
+    if (isClicked && (FWay != TWay::Enter || IsStoredNote(*watched->parent())))
         FWay = TWay::Mouse;
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();

@@ -41,6 +41,7 @@ private:
     void FocusNearestEditor(int y);
     void GoToNextField();
     bool GoToField(bool next);
+    bool IsStoredNote(const QObject& editor) const;
     bool DoesEnterLeadOn(const QWidget& field) const;
     void ShowEnterHint();
     void GoToNextRecord();

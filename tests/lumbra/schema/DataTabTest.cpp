@@ -262,6 +262,15 @@ TEST(DataTab, RowsThatTheUserHasWrittenStayInPlaceUntilHeIsAway)
     }
 }
 
+TEST(DataTab, AViewShowsOthersValuesAlsoToWhoeverIsReadingIt)
+{
+    TDataTab tab(People + "; create view v as select name, age from t");
+    tab.Show("v");
+    tab.Environment.GridRest = 10s;
+    tab.Shell("update t set age = 77;");
+    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "77"; }));
+}
+
 TEST(DataTab, ADueRefreshWaitsForATransactionThatHasOnlyBegun)
 {
     TDataTab tab(People);

@@ -658,6 +658,51 @@ TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Tom Brown|25"));
 }
 
+TEST_F(Viewers, EnterBeginsALineInAClickedNoteAlsoForWhoeverHasLeftFieldsWithIt)
+{
+    Open("create table t(name text, note text, phone text);"
+         "insert into t values ('Ben', 'Rain.' || char(10) || 'Read.', '555')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        EditorOf(form, "note").setFocus(Qt::MouseFocusReason);
+        PressKey(form, Qt::Key_End, Qt::ControlModifier);
+        TypeKeys(form, " Slept.↵Ate.");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows(), TfrmRecordEditor::TWay::Enter).Execute();
+    EXPECT_THAT(Stored("select replace(note, char(10), '/'), phone from t"),
+                ElementsAre("Rain./Read. Slept./Ate.|555"));
+}
+
+TEST_F(Viewers, EnterLeadsOnFromAFieldOfOneLineWhileShiftIsStillHeld)
+{
+    Open("create table t(state varchar(9), city varchar(9))");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        TypeKeys(form, "CA");
+        PressKey(form, Qt::Key_Return, Qt::ShiftModifier);
+        TypeKeys(form, "Fresno");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("CA|Fresno"));
+}
+
+TEST_F(Viewers, TypingBehindARecordWhoseTableIsGoneDoesNothing)
+{
+    Open("create table t(a text); insert into t values ('x')");
+    const TDialogDriver user({[this](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        Rows().Close();
+        TypeKeys(form, "⇥y");
+        EXPECT_TRUE(form.isActiveWindow()) << "no next record to offer";
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+}
+
 TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
 {
     Open("create table t(stock real); insert into t values (18.75)");
