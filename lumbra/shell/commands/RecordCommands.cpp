@@ -167,8 +167,9 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
 void TRecordCommands::AnswerEditors()
 {
     Answer("acRecordEditor", [this] {
+        const TField* field = FMain.GetCurrentField();
         if (TDataSet* rows = FMain.GetCurrentDataSet())
-            GetService<IRecordEditors>()->EditRecord(*rows);
+            GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString());
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {

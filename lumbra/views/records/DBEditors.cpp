@@ -112,9 +112,9 @@ protected:
 
 namespace {
 
-/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
-/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
-/// all.
+/// Takes the keys of the line edits beside it: no search would find a value with a line break, and where there is room
+/// for one line, it would hide the text. A value that has several lines keeps a memo's keys, since one letter would
+/// replace them all.
 class TLineMemo : public TFieldMemo {
 public:
     using TFieldMemo::TFieldMemo;
@@ -284,10 +284,10 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes)
-    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this))
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, TTextKind kind)
+    : TZentDBEditor(parent), FMemo(kind == TTextKind::Value ? new TLineMemo(this) : new TFieldMemo(this))
 {
-    FMemo->HoldsNotes = holdsNotes;
+    FMemo->HoldsNotes = kind == TTextKind::Note;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {

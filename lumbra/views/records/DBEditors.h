@@ -95,11 +95,14 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
+/// What a column of texts holds. Of a table that is still empty nobody knows.
+enum class TTextKind { Any, Value, Note };
+
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    TZentDBRichEdit(QWidget* parent, int lines, bool holdsNotes);
+    TZentDBRichEdit(QWidget* parent, int lines, TTextKind kind);
 
     /// Enter may begin another one.
     bool TakesLines() const;

@@ -26,6 +26,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 #include <QScrollArea>
 #include <QToolButton>
 
@@ -104,19 +105,34 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
 }
 
-/// By the other columns, and by the records around the current one. A name or a number never has several lines.
-bool HoldsNotes(const TField& field, const TRecordPage& neighbours)
+/// Names, cities and codes are no phrases.
+bool IsPhrase(const QString& text)
 {
+    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
+    constexpr int Start = 100;
+    return text.left(Start).count(smallWord) > 1;
+}
+
+/// By the other columns, and by the records around the current one.
+TTextKind KindOf(const TField& field, const TRecordPage& neighbours)
+{
+    constexpr int Enough = 5;
     int texts = 0;
+    int phrases = 0;
     int notes = 0;
     int severalLines = 0;
     for (const auto& record : neighbours) {
         const QString text = field.TextIn(*record, TTextForm::Edit);
         texts += !text.isEmpty();
+        phrases += IsPhrase(text);
         notes += IsNote(text);
         severalLines += text.trimmed().contains(u'\n');
     }
-    return IsAmongLines(*field.GetDataSet()) || (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts));
+    if (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts))
+        return TTextKind::Note;
+    if (texts >= Enough && 5 * (phrases + notes) < texts)
+        return TTextKind::Value;
+    return IsAmongLines(*field.GetDataSet()) ? TTextKind::Note : TTextKind::Any;
 }
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
@@ -133,9 +149,9 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, 
 {
     constexpr int MemoLines = 4;
     if (IsLine(field))
-        return new TZentDBRichEdit(parent, 1, false);
+        return new TZentDBRichEdit(parent, 1, TTextKind::Value);
     if (IsText(field))
-        return new TZentDBRichEdit(parent, MemoLines, HoldsNotes(field, neighbours));
+        return new TZentDBRichEdit(parent, MemoLines, KindOf(field, neighbours));
     switch (field.GetDataType()) {
     case ftSmallint:
     case ftInteger:
@@ -201,15 +217,19 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TWay way)
     FDataSource.SetDataSet(&dataSet);
 }
 
-void TfrmRecordEditor::Execute()
+void TfrmRecordEditor::Execute(const QString& fieldName)
 {
     AddRows();
     CheckedCast<QBoxLayout>(FRecordGroupBox->layout())->addStretch();
     // Last, so that Tab reaches them behind the editors.
     AddButton(Localize("OK"), mrOk);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
+    const bool isNew = FDataSource.GetDataSet()->GetState() == dsInsert;
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
-    FocusFirstEditor(FDataSource.GetDataSet()->GetState() == dsInsert ? NeedsNoText : IsKey);
+    FocusFirstEditor(isNew ? NeedsNoText : IsKey);
+    auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
+    if (editor && editor->focusProxy() && !IsKey(*editor->GetField()))
+        editor->setFocus(Qt::TabFocusReason);
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
     ShowModal();
@@ -235,11 +255,16 @@ void TfrmRecordEditor::GoToNextRecord()
     (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
-/// What is typed in another record replaces the field's value there too, and is not added to it.
+/// What is typed in another record replaces the field's value there too, and is not added to it. Whoever fills in one
+/// field from record to record may end each value with Enter, and still means the field where he has begun.
 void TfrmRecordEditor::FocusAnew()
 {
+    if (FDataSource.GetDataSet()->IsEditing())
+        return;
     QWidget* editor = focusWidget();
-    if (!FRecordGroupBox->isAncestorOf(editor) || FDataSource.GetDataSet()->IsEditing())
+    if (QWidget* begun = std::exchange(FBegunField, nullptr); begun && editor != FChosenField)
+        editor = begun;
+    if (!FRecordGroupBox->isAncestorOf(editor))
         return;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
@@ -348,7 +373,9 @@ void TfrmRecordEditor::GoToNextField()
 
 bool TfrmRecordEditor::focusNextPrevChild(bool next)
 {
-    FWay = TWay::Tab;
+    // Whoever goes back to mend something goes on as before.
+    if (next)
+        FWay = TWay::Tab;
     return GoToField(next);
 }
 
@@ -414,10 +441,8 @@ void TfrmRecordEditor::OfferNextRecord()
         ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     GoToNextRecord();
-    if (dataSet.IsEditing())
-        return;
-    FocusFirstEditor(IsKey);
-    FocusAnew();
+    if (!dataSet.IsEditing() && !FRecordGroupBox->isAncestorOf(focusWidget()))
+        FocusFirstEditor(IsKey);
 }
 
 /// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with
@@ -441,6 +466,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (isClicked && (FWay != TWay::Enter || IsStoredNote(*watched->parent())))
         FWay = TWay::Mouse;
+    if (isClicked)
+        FChosenField = static_cast<QWidget*>(watched);
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
@@ -449,6 +476,10 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
+    if (IsText(key)) {
+        FChosenField = static_cast<QWidget*>(watched);
+        FBegunField = FBegunField ? FBegunField : FChosenField;
+    }
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // The keypad's Enter ends a number, also that of a telephone.
@@ -478,10 +509,10 @@ bool TfrmRecordEditor::CloseQuery()
     return TDialogForm::CloseQuery();
 }
 
-void TRecordEditors::EditRecord(TDataSet& dataSet)
+void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName)
 {
     TfrmRecordEditor editor(dataSet, FWay);
-    editor.Execute();
+    editor.Execute(fieldName);
     FWay = editor.GetWay();
 }
 

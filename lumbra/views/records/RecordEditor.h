@@ -21,8 +21,9 @@ public:
 
     explicit TfrmRecordEditor(TDataSet& dataSet, TWay way = TWay::Unknown);
 
-    /// Raises, before anything is shown, for a field of a type that has no editor.
-    void Execute();
+    /// Begins in that field, unless it is the key. Raises, before anything is shown, for a field of a type that has no
+    /// editor.
+    void Execute(const QString& fieldName = {});
     TWay GetWay() const { return FWay; }
 
 protected:
@@ -60,6 +61,10 @@ private:
     TZentDBNavigator* FNavigator;
     TWay FWay;
     bool FTabEndsRecord = false;
+    /// The first one that the user has typed into since he came to the record.
+    QWidget* FBegunField = nullptr;
+    /// The last one that he has typed or clicked into.
+    QWidget* FChosenField = nullptr;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.
@@ -67,7 +72,7 @@ class TRecordEditors : public TObject, public IRecordEditors {
     Q_OBJECT
     Q_INTERFACES(IRecordEditors)
 public:
-    void EditRecord(TDataSet& dataSet) override;
+    void EditRecord(TDataSet& dataSet, const QString& fieldName) override;
     void EditText(TField& field) override;
     void EditImage(TField& field) override;
     void EditBlob(TField& field) override;

@@ -611,8 +611,8 @@ TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
         };
     };
     const TDialogDriver user({typing("name", "↵"), typing("village", "2↵3")});
-    GetService<IRecordEditors>()->EditRecord(Rows());
-    GetService<IRecordEditors>()->EditRecord(Rows());
+    GetService<IRecordEditors>()->EditRecord(Rows(), {});
+    GetService<IRecordEditors>()->EditRecord(Rows(), {});
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2Karatu|3"));
 }
 
@@ -641,6 +641,43 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
         TfrmRecordEditor(Rows()).Execute();
         EXPECT_EQ(Stored("select * from t"), stored) << columns;
     }
+}
+
+TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
+{
+    Open("create table t(id integer primary key, name text, city text, phone text);"
+         "insert into t values (1, 'Ann', null, '1'), (2, 'Ben', null, '2'), (3, 'Cem', null, '3')");
+    const TStep edit = [](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Rome↵");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "Oslo↵↵");
+        // Behind the last field.
+        TypeKeys(form, "B");
+        TypeKeys(form, "Bari");
+        PressButton(form, "OK");
+    };
+    const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
+    TfrmRecordEditor(Rows()).Execute("city");
+    EXPECT_THAT(Stored("select name, city, phone from t"), ElementsAre("Ann|Rome|1", "Ben|Oslo|2", "Cem|Bari|3"));
+}
+
+TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
+{
+    Open("create table t(test text, result text);"
+         "insert into t values ('Brucella RBT', 'negative'), ('TB skin', 'doubtful'), ('a', 'b'), ('c', 'd'), ('e', "
+         "'f')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        PressKey(form, Qt::Key_Tab);
+        PressKey(form, Qt::Key_Backtab, Qt::ShiftModifier);
+        TypeKeys(form, "FMD↵positive");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t limit 1"), ElementsAre("FMD|positive"));
 }
 
 TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
@@ -763,20 +800,18 @@ TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
 TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
 {
     Open("create table t(name varchar(20), n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
-    const TDialogDriver user({[](QDialog& form) {
-        QWidget other;
-        other.show();
-        other.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return other.isActiveWindow(); }));
-        QToolButton& next = form.findChild<TZentDBNavigator*>()->GetButton(nbNext);
-        for (const char* field : {"name", "n"}) {
-            EditorOf(form, field).setFocus();
-            next.click();
+    for (const char* field : {"name", "n"}) {
+        const TDialogDriver user({[](QDialog& form) {
+            QWidget other;
+            other.show();
+            other.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return other.isActiveWindow(); }));
+            form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
             TypeKeys(form, "7");
-        }
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute(field);
+    }
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "7|2", "Cem|7"));
 }
 
