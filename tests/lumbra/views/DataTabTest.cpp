@@ -254,6 +254,18 @@ TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheCellThatAClickHasOpened)
     EXPECT_THAT(Stored("select count(*), max(a like 'x%2%') from t"), ElementsAre("2|1"));
 }
 
+TEST_F(DataTab, ACopiedRecordIsNotPastedIntoTheCellThatIsOpen)
+{
+    Open("create table t(a text, b text); insert into t values ('x', 'y')");
+    Grid().CopySelection();
+    PressKey(Program.Form(), Qt::Key_F2);
+    ASSERT_TRUE(Grid().IsEditorFocused());
+    const TDialogDriver user({Pressing("Cancel")});
+    PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(user.Texts().value(0).contains("A whole record was copied"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y"));
+}
+
 TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
 {
     Open("create table t(name text, place text not null); create table other(a)");

@@ -719,11 +719,13 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
 }
 
 /// Rows of a sheet are not meant for the one cell that a click has opened, on the way back from the sheet for one. Its
-/// text would be gone, and so the window's command pastes them as rows.
+/// text would be gone, and so the window's command pastes them as rows. Whoever has copied a record means one value of
+/// it, which that command says how to copy.
 bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
 {
-    if (!FIsAsClicked || key.keyCombination() != (Qt::CTRL | Qt::Key_V) ||
-        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) || !ClipboardHoldsRows())
+    if (FModified || key.keyCombination() != (Qt::CTRL | Qt::Key_V) ||
+        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) ||
+        !(FIsAsClicked ? ClipboardHoldsRows() : ClipboardHoldsRecords()))
         return false;
     Close();
     return true;

@@ -213,6 +213,11 @@ bool ClipboardHoldsRows()
     return rows && rows->GetRowCount() > 1;
 }
 
+bool ClipboardHoldsRecords()
+{
+    return ClipboardHasFormat(std::rbegin(RowFormats)->Name) && ClipboardHoldsRows();
+}
+
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
 {
     const TRowFormat* format = FindBestFormat();

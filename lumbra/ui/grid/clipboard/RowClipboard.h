@@ -16,6 +16,8 @@ void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks
 QString ReadValueFromClipboard();
 /// A text with tabs, or several cells of a sheet. The lines of a note are no rows.
 bool ClipboardHoldsRows();
+/// Whole records that were copied in a grid.
+bool ClipboardHoldsRecords();
 /// From the most faithful format that the clipboard holds; null without one. Raises for damaged data. What the first
 /// row holds matters only for a text.
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow = TFirstRow::Names);
