@@ -105,12 +105,12 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
 }
 
-/// Names, cities and codes are no phrases.
+/// Names, cities and codes are none. An address may have a second line as well.
 bool IsPhrase(const QString& text)
 {
     static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
     constexpr int Start = 100;
-    return text.left(Start).count(smallWord) > 1;
+    return text.contains(u',') || text.left(Start).count(smallWord) > 1;
 }
 
 /// By the other columns, and by the records around the current one.
@@ -128,11 +128,9 @@ TTextKind KindOf(const TField& field, const TRecordPage& neighbours)
         notes += IsNote(text);
         severalLines += text.trimmed().contains(u'\n');
     }
-    if (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts))
+    if (IsAmongLines(*field.GetDataSet()) || (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts)))
         return TTextKind::Note;
-    if (texts >= Enough && 5 * (phrases + notes) < texts)
-        return TTextKind::Value;
-    return IsAmongLines(*field.GetDataSet()) ? TTextKind::Note : TTextKind::Any;
+    return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
 }
 
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
@@ -367,7 +365,8 @@ bool TfrmRecordEditor::HasChanges() const
 
 void TfrmRecordEditor::GoToNextField()
 {
-    FWay = TWay::Enter;
+    const bool isSecond = FWay == TWay::OneEnter || FWay == TWay::Enter;
+    FWay = isSecond ? TWay::Enter : TWay::OneEnter;
     GoToField(true);
 }
 
@@ -397,7 +396,7 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
         return false;
     switch (FWay) {
     // A new value is typed whole.
-    case TWay::Mouse: return text->HasReplaced();
+    case TWay::Mouse: return text->HasReplaced() && !text->HasNote();
     // As in a spreadsheet, it ends a new row, unless Tab does.
     case TWay::Tab:
         return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&

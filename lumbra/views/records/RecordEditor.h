@@ -16,8 +16,8 @@ class TZentLabel;
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    /// How the user goes from field to field. Nobody knows before he has left the first one.
-    enum class TWay { Unknown, Enter, Tab, Mouse };
+    /// How the user goes from field to field. Nobody knows before he has left the first one, and one Enter is no habit.
+    enum class TWay { Unknown, OneEnter, Enter, Tab, Mouse };
 
     explicit TfrmRecordEditor(TDataSet& dataSet, TWay way = TWay::Unknown);
 

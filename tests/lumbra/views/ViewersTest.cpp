@@ -600,7 +600,7 @@ TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
 
 TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
 {
-    Open("create table t(name text, village text, phone text); insert into t values ('Ann', 'Karatu', '1')");
+    Open("create table t(name text, village text, phone text); insert into t values ('Ann', null, '1')");
     const auto typing = [](const QString& field, const QString& keys) {
         return [=](QDialog& form) {
             form.activateWindow();
@@ -610,10 +610,10 @@ TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
             PressButton(form, "OK");
         };
     };
-    const TDialogDriver user({typing("name", "↵"), typing("village", "2↵3")});
+    const TDialogDriver user({typing("name", "↵↵"), typing("village", "2↵3")});
     GetService<IRecordEditors>()->EditRecord(Rows(), {});
     GetService<IRecordEditors>()->EditRecord(Rows(), {});
-    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2Karatu|3"));
+    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2|3"));
 }
 
 TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
