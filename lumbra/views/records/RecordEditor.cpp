@@ -226,8 +226,10 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(isNew ? NeedsNoText : IsKey);
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
-    if (editor && editor->focusProxy() && !IsKey(*editor->GetField()))
+    if (editor && editor->focusProxy() && !IsKey(*editor->GetField())) {
         editor->setFocus(Qt::TabFocusReason);
+        ChooseField(*editor->focusProxy());
+    }
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
     ShowModal();
@@ -378,6 +380,13 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return GoToField(next);
 }
 
+void TfrmRecordEditor::ChooseField(QWidget& field)
+{
+    FChosenField = &field;
+    if (FWay != TWay::Enter || IsStoredNote(*field.parent()))
+        FWay = TWay::Mouse;
+}
+
 /// Whoever goes on with one adds lines to it, however he types new records.
 bool TfrmRecordEditor::IsStoredNote(const QObject& editor) const
 {
@@ -396,7 +405,7 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
         return false;
     switch (FWay) {
     // A new value is typed whole.
-    case TWay::Mouse: return text->HasReplaced() && !text->HasNote();
+    case TWay::Mouse: return !text->HasTypedText() || (text->HasReplaced() && !text->HasNote());
     // As in a spreadsheet, it ends a new row, unless Tab does.
     case TWay::Tab:
         return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&
@@ -463,10 +472,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isClicked =
         event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
-    if (isClicked && (FWay != TWay::Enter || IsStoredNote(*watched->parent())))
-        FWay = TWay::Mouse;
     if (isClicked)
-        FChosenField = static_cast<QWidget*>(watched);
+        ChooseField(*static_cast<QWidget*>(watched));
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)

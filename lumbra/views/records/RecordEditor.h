@@ -40,6 +40,8 @@ private:
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void FocusNearestEditor(int y);
+    /// By the mouse.
+    void ChooseField(QWidget& field);
     void GoToNextField();
     bool GoToField(bool next);
     bool IsStoredNote(const QObject& editor) const;

@@ -645,7 +645,7 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
 
 TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
 {
-    Open("create table t(id integer primary key, name text, city text, phone text);"
+    Open("create table t(id integer primary key, name text, city varchar(20), phone text);"
          "insert into t values (1, 'Ann', null, '1'), (2, 'Ben', null, '2'), (3, 'Cem', null, '3')");
     const TStep edit = [](QDialog& form) {
         form.activateWindow();
@@ -661,6 +661,23 @@ TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
     TfrmRecordEditor(Rows()).Execute("city");
     EXPECT_THAT(Stored("select name, city, phone from t"), ElementsAre("Ann|Rome|1", "Ben|Oslo|2", "Cem|Bari|3"));
+}
+
+TEST_F(Viewers, TheRecordEditorBeginsInTheClickedCellsFieldWhereEnterBeginsALine)
+{
+    Open("create table t(name text, sizes text, wishes text); insert into t values ('Awa', null, 'long')");
+    const auto typing = [](const char* keys) {
+        return [=](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        };
+    };
+    const TDialogDriver user({typing("95↵104"), typing("↵↵wide")});
+    TfrmRecordEditor(Rows()).Execute("sizes");
+    TfrmRecordEditor(Rows()).Execute("name");
+    EXPECT_THAT(Stored("select name, replace(sizes, char(10), '/'), wishes from t"), ElementsAre("Awa|95/104|wide"));
 }
 
 TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)

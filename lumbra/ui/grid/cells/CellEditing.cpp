@@ -286,7 +286,9 @@ bool TCellEditing::ClickButton()
         return false;
     // The handler's dialog may have the columns rebuilt.
     const TNotifyEvent onButtonClick = FData.Columns[cell.column()].Properties.OnButtonClick;
-    Commit();
+    // The list that the button opens is to find the number for it.
+    const TField* field = FData.Model.GetField(cell.column());
+    FEditor&& field&& IsNameForReference(*field, FEditor->GetText()) ? Close() : Commit();
     onButtonClick(&FGrid);
     return true;
 }

@@ -99,6 +99,13 @@ bool IsValidText(const QVariant& value)
     return !IsRawText(value) && value.toString().isValidUtf16();
 }
 
+bool IsNameForReference(const TField& field, const QString& text)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    return rows && rows->IsReference(field) && field.GetDataType() == ftLargeint && !text.isEmpty() &&
+           std::ranges::none_of(text, [](QChar c) { return c.isDigit(); });
+}
+
 void WriteTypedText(TField& field, const QString& text)
 {
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
@@ -108,8 +115,7 @@ void WriteTypedText(TField& field, const QString& text)
     if (text.isEmpty() && rows->IsReference(field))
         return field.Clear();
     // Whoever types a customer's name would go on guessing.
-    if (rows->IsReference(field) && field.GetDataType() == ftLargeint &&
-        std::ranges::none_of(text, [](QChar c) { return c.isDigit(); }))
+    if (IsNameForReference(field, text))
         throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'. It takes the number of a record in "
                                       "another table; in the grid, \"...\" finds it.",
                                       text, field.GetDisplayName()));
