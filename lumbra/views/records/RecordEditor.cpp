@@ -113,16 +113,45 @@ bool IsPhrase(const QString& text)
     return text.contains(u',') || text.left(Start).count(smallWord) > 1;
 }
 
-/// By the other columns, and by the records around the current one.
-TTextKind KindOf(const TField& field, const TRecordPage& neighbours)
+/// The starts of some of the table's texts, also of those that a filter hides: the same keys are to do the same in a
+/// field wherever it is seen.
+TRecordSet ReadTexts(const TDataSet& dataSet)
+{
+    constexpr int Records = 200;
+    constexpr int Start = 200;
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    if (!rows || !rows->GetCanModify() || rows->GetTableInfoRecs().size() != 1)
+        return {};
+    QStringList columns;
+    for (const TField* field : rows->GetFields()) {
+        if (IsText(*field) && !IsLine(*field))
+            columns.append(Format("substr(%s, 1, %d) as %s", QuoteName(FieldOriginName(*field)), Start,
+                                  QuoteName(field->GetFieldName())));
+    }
+    if (columns.isEmpty())
+        return {};
+    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*rows->GetDatabase());
+    try {
+        return rows->GetDatabase()->GetRecordSet(Format("select %s from %s limit %d", columns.join(", "),
+                                                        QuoteQualifiedName(table.DatabaseName, table.TableName),
+                                                        Records));
+    } catch (const ESQLiteException&) {
+        // While another program writes, the record is shown all the same.
+        return {};
+    }
+}
+
+/// By the other columns, and by what this one holds.
+TTextKind KindOf(const TField& field, const TRecordSet& table)
 {
     constexpr int Enough = 5;
     int texts = 0;
     int phrases = 0;
     int notes = 0;
     int severalLines = 0;
-    for (const auto& record : neighbours) {
-        const QString text = field.TextIn(*record, TTextForm::Edit);
+    const QString name = field.GetFieldName();
+    for (const QString& text : table.GetNames().contains(name) ? table.GetColumn(name) : QStringList()) {
         texts += !text.isEmpty();
         phrases += IsPhrase(text);
         notes += IsNote(text);
@@ -143,13 +172,13 @@ TZentDBEditor* CreateBlobEditor(QWidget* parent)
     return editor;
 }
 
-TZentDBEditor* CreateEditor(const TField& field, const TRecordPage& neighbours, QWidget* parent)
+TZentDBEditor* CreateEditor(const TField& field, const TRecordSet& table, QWidget* parent)
 {
     constexpr int MemoLines = 4;
     if (IsLine(field))
         return new TZentDBRichEdit(parent, 1, TTextKind::Value);
     if (IsText(field))
-        return new TZentDBRichEdit(parent, MemoLines, KindOf(field, neighbours));
+        return new TZentDBRichEdit(parent, MemoLines, KindOf(field, table));
     switch (field.GetDataType()) {
     case ftSmallint:
     case ftInteger:
@@ -293,21 +322,18 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
 
 void TfrmRecordEditor::AddRows()
 {
-    constexpr int Neighbours = 100;
-    TDataSet& dataSet = *FDataSource.GetDataSet();
-    // Once for all fields, as long texts take a while.
-    const TRecordPage neighbours =
-        dataSet.ReadPage(std::max<qint64>(0, dataSet.GetRecordIndex() - Neighbours / 2), Neighbours);
+    const TDataSet& dataSet = *FDataSource.GetDataSet();
+    const TRecordSet table = ReadTexts(dataSet);
     for (const TField* field : dataSet.GetFields()) {
         if (field->GetVisible() && field->GetFieldKind() == fkData)
-            AddRow(*field, neighbours);
+            AddRow(*field, table);
     }
 }
 
-void TfrmRecordEditor::AddRow(const TField& field, const TRecordPage& neighbours)
+void TfrmRecordEditor::AddRow(const TField& field, const TRecordSet& table)
 {
     auto* row = new QWidget(FRecordGroupBox);
-    TZentDBEditor* editor = CreateEditor(field, neighbours, row);
+    TZentDBEditor* editor = CreateEditor(field, table, row);
     editor->SetName(field.GetFieldName());
     editor->Bind(FDataSource, field.GetFieldName());
     if (QWidget* control = editor->focusProxy(); control && field.GetDataType() != ftBoolean)

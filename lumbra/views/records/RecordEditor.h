@@ -6,6 +6,7 @@
 #include "platform/data/DataSource.h"
 
 class QScrollArea;
+class TRecordSet;
 class TZentDBNavigator;
 class TZentGroupBox;
 class TZentLabel;
@@ -35,7 +36,7 @@ protected:
 
 private:
     void AddRows();
-    void AddRow(const TField& field, const TRecordPage& neighbours);
+    void AddRow(const TField& field, const TRecordSet& table);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();

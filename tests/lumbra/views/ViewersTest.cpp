@@ -523,11 +523,13 @@ TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
 {
     Open("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', 'key no 15'),"
          "('Cem', 'two' || char(10) || 'lines'), ('Dan', 'wife Jill too'), ('Eve', null)");
+    Rows().SetFilter("name <> 'Cem'");
+    Rows().SetFiltered(true);
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         EditorOf(form, "note").setFocus();
-        for (int record = 0; record < 4; ++record) {
+        for (int record = 0; record < 3; ++record) {
             TypeKeys(form, "/called");
             PressKey(form, Qt::Key_PageDown);
         }
@@ -535,7 +537,7 @@ TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select replace(note, char(10), '/') from t where note is not null"),
-                ElementsAre("/called", "key no 15/called", "two/lines/called", "wife Jill too/called"));
+                ElementsAre("/called", "key no 15/called", "two/lines", "wife Jill too/called"));
 }
 
 TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
