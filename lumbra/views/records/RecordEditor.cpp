@@ -23,6 +23,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QCheckBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -257,7 +258,7 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
     if (editor && editor->focusProxy() && !IsKey(*editor->GetField())) {
         editor->setFocus(Qt::TabFocusReason);
-        ChooseField(*editor->focusProxy());
+        NoteClick(*editor->focusProxy());
     }
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
@@ -284,15 +285,16 @@ void TfrmRecordEditor::GoToNextRecord()
     (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
-/// What is typed in another record replaces the field's value there too, and is not added to it. Whoever fills in one
-/// field from record to record may end each value with Enter, and still means the field where he has begun.
+/// What is typed in another record replaces the field's value there too, and is not added to it. Whoever goes from
+/// record to record begins in the same field, wherever he has ended.
 void TfrmRecordEditor::FocusAnew()
 {
     if (FDataSource.GetDataSet()->IsEditing())
         return;
     QWidget* editor = focusWidget();
-    if (QWidget* begun = std::exchange(FBegunField, nullptr); begun && editor != FChosenField)
-        editor = begun;
+    if (FFirstField)
+        editor = FFirstField;
+    FHasTyped = false;
     if (!FRecordGroupBox->isAncestorOf(editor))
         return;
     editor->clearFocus();
@@ -336,7 +338,7 @@ void TfrmRecordEditor::AddRow(const TField& field, const TRecordSet& table)
     TZentDBEditor* editor = CreateEditor(field, table, row);
     editor->SetName(field.GetFieldName());
     editor->Bind(FDataSource, field.GetFieldName());
-    if (QWidget* control = editor->focusProxy(); control && field.GetDataType() != ftBoolean)
+    if (QWidget* control = editor->focusProxy())
         control->installEventFilter(this);
 
     auto* label = new TZentLabel(field.GetDisplayName(), row);
@@ -369,8 +371,11 @@ void TfrmRecordEditor::FocusNearestEditor(int y)
         return std::max(top - y, y - top - editor->height());
     };
     const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
-    if (const auto nearest = std::ranges::min_element(editors, {}, distance); nearest != editors.end())
-        (*nearest)->setFocus(Qt::TabFocusReason);
+    const auto nearest = std::ranges::min_element(editors, {}, distance);
+    if (nearest == editors.end() || !(*nearest)->focusProxy())
+        return;
+    (*nearest)->setFocus(Qt::TabFocusReason);
+    NoteClick(*(*nearest)->focusProxy());
 }
 
 /// Scrolls to the focused field and its label.
@@ -406,9 +411,10 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return GoToField(next);
 }
 
-void TfrmRecordEditor::ChooseField(QWidget& field)
+void TfrmRecordEditor::NoteClick(QWidget& field)
 {
-    FChosenField = &field;
+    if (!FHasTyped)
+        FFirstField = &field;
     if (FWay != TWay::Enter || IsStoredNote(*field.parent()))
         FWay = TWay::Mouse;
 }
@@ -499,7 +505,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const bool isClicked =
         event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (isClicked)
-        ChooseField(*static_cast<QWidget*>(watched));
+        NoteClick(*static_cast<QWidget*>(watched));
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
@@ -508,10 +514,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (IsText(key)) {
-        FChosenField = static_cast<QWidget*>(watched);
-        FBegunField = FBegunField ? FBegunField : FChosenField;
-    }
+    if (IsText(key) && !std::exchange(FHasTyped, true))
+        FFirstField = static_cast<QWidget*>(watched);
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // The keypad's Enter ends a number, also that of a telephone.
@@ -521,7 +525,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         }
         FWay = TWay::Tab;
     }
-    return (key.key() == Qt::Key_Space && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
+    return (key.key() == Qt::Key_Space && !qobject_cast<QCheckBox*>(watched) &&
+            FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
            TDialogForm::eventFilter(watched, event);
 }
 

@@ -41,8 +41,7 @@ private:
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void FocusNearestEditor(int y);
-    /// By the mouse.
-    void ChooseField(QWidget& field);
+    void NoteClick(QWidget& field);
     void GoToNextField();
     bool GoToField(bool next);
     bool IsStoredNote(const QObject& editor) const;
@@ -64,10 +63,9 @@ private:
     TZentDBNavigator* FNavigator;
     TWay FWay;
     bool FTabEndsRecord = false;
-    /// The first one that the user has typed into since he came to the record.
-    QWidget* FBegunField = nullptr;
-    /// The last one that he has typed or clicked into.
-    QWidget* FChosenField = nullptr;
+    /// Where the user has begun to type in the record, or in the last one that he has changed.
+    QWidget* FFirstField = nullptr;
+    bool FHasTyped = false;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.
