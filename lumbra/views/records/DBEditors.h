@@ -46,7 +46,6 @@ protected:
     void SetControl(QWidget& control);
     virtual void ShowContent(const TContent& content) = 0;
     virtual QString GetText() const = 0;
-    const QString& GetShownText() const { return FShownText; }
     /// To be called at each change by the user.
     void Edited();
 
@@ -110,8 +109,6 @@ public:
     bool HasNote() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
-    /// The user has typed another text in place of the former one.
-    bool HasReplaced() const { return !GetShownText().isEmpty() && !GetText().startsWith(GetShownText()); }
 
 protected:
     void ShowContent(const TContent& content) override;

@@ -340,6 +340,8 @@ void TfrmRecordEditor::AddRow(const TField& field, const TRecordSet& table)
     editor->Bind(FDataSource, field.GetFieldName());
     if (QWidget* control = editor->focusProxy())
         control->installEventFilter(this);
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(editor->focusProxy()))
+        memo->viewport()->installEventFilter(this);
 
     auto* label = new TZentLabel(field.GetDisplayName(), row);
     label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -411,6 +413,14 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     return GoToField(next);
 }
 
+/// In a new record a click into the field that has the focus anyway tells nothing.
+bool TfrmRecordEditor::IsClick(const QEvent& event) const
+{
+    if (event.type() == QEvent::FocusIn)
+        return static_cast<const QFocusEvent&>(event).reason() == Qt::MouseFocusReason;
+    return event.type() == QEvent::MouseButtonPress && FDataSource.GetDataSet()->GetState() != dsInsert;
+}
+
 void TfrmRecordEditor::NoteClick(QWidget& field)
 {
     if (!FHasTyped)
@@ -436,8 +446,7 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
     if (text->HasSetCursor())
         return false;
     switch (FWay) {
-    // A new value is typed whole.
-    case TWay::Mouse: return !text->HasTypedText() || (text->HasReplaced() && !text->HasNote());
+    case TWay::Mouse: return !text->HasTypedText();
     // As in a spreadsheet, it ends a new row, unless Tab does.
     case TWay::Tab:
         return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&
@@ -502,14 +511,14 @@ bool TfrmRecordEditor::GoToField(bool next)
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    const bool isClicked =
-        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
-    if (isClicked)
-        NoteClick(*static_cast<QWidget*>(watched));
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
         FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());
+    else if (IsClick(*event))
+        // The text of a memo gets the clicks.
+        NoteClick(
+            *static_cast<QWidget*>(qobject_cast<QPlainTextEdit*>(watched->parent()) ? watched->parent() : watched));
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
@@ -523,7 +532,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
             GoToNextField();
             return true;
         }
-        FWay = TWay::Tab;
+        FWay = TWay::Mouse;
     }
     return (key.key() == Qt::Key_Space && !qobject_cast<QCheckBox*>(watched) &&
             FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||

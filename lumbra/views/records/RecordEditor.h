@@ -41,6 +41,7 @@ private:
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void FocusNearestEditor(int y);
+    bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& field);
     void GoToNextField();
     bool GoToField(bool next);

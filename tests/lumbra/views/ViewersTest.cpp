@@ -58,6 +58,14 @@ QWidget& EditorOf(const QDialog& form, const QString& fieldName)
     return *form.findChild<TZentDBEditor*>(fieldName)->focusProxy();
 }
 
+/// Behind the text.
+void Click(QWidget& editor)
+{
+    const auto* memo = qobject_cast<QPlainTextEdit*>(&editor);
+    QWidget& text = memo ? *memo->viewport() : editor;
+    QTest::mouseClick(&text, Qt::LeftButton, {}, text.rect().bottomRight());
+}
+
 void Retype(const QDialog& form, const QString& fieldName, const QString& text)
 {
     QTest::keyClick(&EditorOf(form, fieldName), Qt::Key_A, Qt::ControlModifier);
@@ -578,9 +586,8 @@ TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
     // What is typed before and behind a click at the end of the note.
     const std::tuple<const char*, const char*, const char*> cases[] = {{"", "↵two↵three", "one/two/three|old"},
                                                                        {"", ", 2↵two", "one, 2/two|old"},
-                                                                       {"", "←←←x↵7", "xone|7"},
                                                                        {"Eve↵", "↵two↵three", "one/two/three|old"},
-                                                                       {"Eve↵", "s↵7", "ones|7"},
+                                                                       {"Eve↵↵", "s↵7", "ones|7"},
                                                                        {"Eve↵⇥", "s↵two", "ones/two|old"}};
     for (const auto& [before, behind, stored] : cases) {
         Open("create table t(name text, note text, next text); insert into t values ('Ann', 'one', 'old')");
@@ -588,9 +595,7 @@ TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
             TypeKeys(form, before);
-            auto& note = static_cast<QPlainTextEdit&>(EditorOf(form, "note"));
-            note.setFocus(Qt::MouseFocusReason);
-            QTest::mouseClick(note.viewport(), Qt::LeftButton, {}, note.viewport()->rect().bottomRight());
+            Click(EditorOf(form, "note"));
             TypeKeys(form, behind);
             PressButton(form, "OK");
         }});
@@ -607,12 +612,13 @@ TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
         return [=](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            EditorOf(form, field).setFocus(Qt::MouseFocusReason);
+            if (!field.isEmpty())
+                Click(EditorOf(form, field));
             TypeKeys(form, keys);
             PressButton(form, "OK");
         };
     };
-    const TDialogDriver user({typing("name", "↵↵"), typing("village", "2↵3")});
+    const TDialogDriver user({typing({}, "↵↵"), typing("village", "2↵3")});
     GetService<IRecordEditors>()->EditRecord(Rows(), {});
     GetService<IRecordEditors>()->EditRecord(Rows(), {});
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2|3"));
@@ -636,7 +642,7 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
         const TDialogDriver user({[first = first, keys = keys](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            EditorOf(form, first).setFocus(Qt::MouseFocusReason);
+            Click(EditorOf(form, first));
             TypeKeys(form, keys);
             PressButton(form, "OK");
         }});
@@ -682,6 +688,22 @@ TEST_F(Viewers, TheRecordEditorBeginsInTheClickedCellsFieldWhereEnterBeginsALine
     EXPECT_THAT(Stored("select name, replace(sizes, char(10), '/'), wishes from t"), ElementsAre("Awa|95/104|wide"));
 }
 
+TEST_F(Viewers, AClickedRemarkOfANewRecordTakesAllItsLines)
+{
+    Open("create table t(name text, remark text)");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Ann");
+        Click(EditorOf(form, "remark"));
+        TypeKeys(form, "a↵b↵c");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, replace(remark, char(10), '/') from t"), ElementsAre("Ann|a/b/c"));
+}
+
 TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
 {
     Open("create table t(test text, result text);"
@@ -721,7 +743,7 @@ TEST_F(Viewers, EnterBeginsALineInAClickedNoteAlsoForWhoeverHasLeftFieldsWithIt)
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        EditorOf(form, "note").setFocus(Qt::MouseFocusReason);
+        Click(EditorOf(form, "note"));
         PressKey(form, Qt::Key_End, Qt::ControlModifier);
         TypeKeys(form, " Slept.↵Ate.");
         PressButton(form, "OK");
@@ -914,7 +936,7 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
         const TStep typingInForm = [&](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            EditorOf(form, "a").setFocus(Qt::MouseFocusReason);
+            Click(EditorOf(form, "a"));
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
