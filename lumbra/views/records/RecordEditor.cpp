@@ -285,8 +285,8 @@ void TfrmRecordEditor::GoToNextRecord()
     (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
-/// What is typed in another record replaces the field's value there too, and is not added to it. Whoever goes from
-/// record to record begins in the same field, wherever he has ended.
+/// What is typed in another record replaces the field's value there too, or is added to it, as in the last one. Whoever
+/// goes from record to record begins in the same field, wherever he has ended.
 void TfrmRecordEditor::FocusAnew()
 {
     if (FDataSource.GetDataSet()->IsEditing())
@@ -299,11 +299,13 @@ void TfrmRecordEditor::FocusAnew()
         return;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
-    if (editor->hasFocus())
-        return;
-    // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
-    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
-    QApplication::sendEvent(editor, &arrival);
+    if (!editor->hasFocus()) {
+        // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
+        QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
+        QApplication::sendEvent(editor, &arrival);
+    }
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(editor); memo && FAddsText)
+        memo->moveCursor(QTextCursor::End);
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
@@ -523,8 +525,11 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (IsText(key) && !std::exchange(FHasTyped, true))
+    if (IsText(key) && !std::exchange(FHasTyped, true)) {
         FFirstField = static_cast<QWidget*>(watched);
+        if (const auto* memo = qobject_cast<QPlainTextEdit*>(watched); memo && !memo->document()->isEmpty())
+            FAddsText = !memo->textCursor().hasSelection();
+    }
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // The keypad's Enter ends a number, also that of a telephone.

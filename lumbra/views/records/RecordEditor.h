@@ -67,6 +67,8 @@ private:
     /// Where the user has begun to type in the record, or in the last one that he has changed.
     QWidget* FFirstField = nullptr;
     bool FHasTyped = false;
+    /// He has added to the text that stood there.
+    bool FAddsText = false;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

@@ -704,6 +704,24 @@ TEST_F(Viewers, AClickedRemarkOfANewRecordTakesAllItsLines)
     EXPECT_THAT(Stored("select name, replace(remark, char(10), '/') from t"), ElementsAre("Ann|a/b/c"));
 }
 
+TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
+{
+    Open("create table t(name text, advice text); insert into t values ('Ann', 'Rest'), ('Ben', 'Return'), ('Cem', "
+         "'Walk')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        Click(EditorOf(form, "advice"));
+        for (const char* keys : {" (called)", "(no answer)", "!"}) {
+            TypeKeys(form, keys);
+            PressKey(form, Qt::Key_PageDown);
+        }
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
+}
+
 TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
 {
     Open("create table t(test text, result text);"
