@@ -112,9 +112,9 @@ protected:
 
 namespace {
 
-/// Takes the keys of the line edits beside it: no search would find a value with a line break, and where there is room
-/// for one line, it would hide the text. A value that has several lines keeps a memo's keys, since one letter would
-/// replace them all.
+/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
+/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
+/// all.
 class TLineMemo : public TFieldMemo {
 public:
     using TFieldMemo::TFieldMemo;
@@ -285,9 +285,9 @@ QString TZentDBTextEdit::GetText() const
 }
 
 TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, TTextKind kind)
-    : TZentDBEditor(parent), FMemo(kind == TTextKind::Value ? new TLineMemo(this) : new TFieldMemo(this))
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this)), FKind(kind)
 {
-    FMemo->HoldsNotes = kind == TTextKind::Note;
+    FMemo->HoldsNotes = kind == TTextKind::Note || kind == TTextKind::Lines;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {
@@ -310,6 +310,11 @@ bool TZentDBRichEdit::TakesLines() const
 bool TZentDBRichEdit::HasNote() const
 {
     return FMemo->HoldsNotes ? !FMemo->document()->isEmpty() : IsNote(GetText());
+}
+
+bool TZentDBRichEdit::HasValue() const
+{
+    return FKind == TTextKind::Value && !IsNote(GetText());
 }
 
 bool TZentDBRichEdit::HasSetCursor() const

@@ -94,8 +94,9 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// What a column of texts holds. Of a table that is still empty nobody knows.
-enum class TTextKind { Any, Value, Note };
+/// What a column of texts holds: names and the like, longer texts, or some of several lines. Of a table that is still
+/// empty nobody knows.
+enum class TTextKind { Any, Value, Note, Lines };
 
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {
@@ -105,8 +106,10 @@ public:
 
     /// Enter may begin another one.
     bool TakesLines() const;
+    TTextKind GetKind() const { return FKind; }
     /// By the other records too, where this one's text is short.
     bool HasNote() const;
+    bool HasValue() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
 
@@ -116,6 +119,7 @@ protected:
 
 private:
     TFieldMemo* FMemo;
+    TTextKind FKind;
 };
 
 /// Null, and a value that is neither true nor false, show as a third state with their text beside it.

@@ -158,7 +158,9 @@ TTextKind KindOf(const TField& field, const TRecordSet& table)
         notes += IsNote(text);
         severalLines += text.trimmed().contains(u'\n');
     }
-    if (IsAmongLines(*field.GetDataSet()) || (notes > 0 && (4 * notes >= texts || 20 * severalLines >= texts)))
+    if (severalLines > 0 && 20 * severalLines >= texts)
+        return TTextKind::Lines;
+    if (IsAmongLines(*field.GetDataSet()) || (notes > 0 && 4 * notes >= texts))
         return TTextKind::Note;
     return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
 }
@@ -447,11 +449,14 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
         return true;
     if (text->HasSetCursor())
         return false;
+    if (text->HasValue())
+        return true;
     switch (FWay) {
     case TWay::Mouse: return !text->HasTypedText();
     // As in a spreadsheet, it ends a new row, unless Tab does.
     case TWay::Tab:
         return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&
+               !(text->GetKind() == TTextKind::Lines && text->HasTypedText()) &&
                text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
     default: return true;
     }

@@ -635,6 +635,10 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
         {"isbn text primary key, title text", "isbn", "978↵Emma↵979↵Ivanhoe↵", {"978|Emma", "979|Ivanhoe"}},
         {"id integer primary key, name text", "id", "8↵Carl↵9↵Dora↵", {"8|Carl", "9|Dora"}},
         {"name text, note text", "name", "Ann⇥a⇥Ben⇥b↵c⇥Cem", {"Ann|a", "Ben|b", "c", "Cem|"}},
+        {"name text, note text); insert into t values ('a', 'b' || char(10) || 'c'",
+         "name",
+         "Ann⇥a↵b",
+         {"a|b", "c", "Ann|a", "b"}},
         {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
     for (const auto& [columns, first, keys, stored] : cases) {
         Open(Format("create table t(%s)", columns));
@@ -733,10 +737,12 @@ TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedT
         PressKey(form, Qt::Key_Tab);
         PressKey(form, Qt::Key_Backtab, Qt::ShiftModifier);
         TypeKeys(form, "FMD↵positive");
+        Click(EditorOf(form, "test"));
+        TypeKeys(form, "↵too");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t limit 1"), ElementsAre("FMD|positive"));
+    EXPECT_THAT(Stored("select replace(test, char(10), '/'), result from t limit 1"), ElementsAre("FMD/too|positive"));
 }
 
 TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
