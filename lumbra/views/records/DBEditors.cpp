@@ -284,9 +284,11 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines, TTextKind kind)
-    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TFieldMemo(this)), FKind(kind)
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, TTextKind kind)
+    : TZentDBEditor(parent), FMemo(kind == TTextKind::OneLine ? new TLineMemo(this) : new TFieldMemo(this)), FKind(kind)
 {
+    constexpr int MemoLines = 4;
+    const int lines = kind == TTextKind::OneLine ? 1 : MemoLines;
     FMemo->HoldsNotes = kind == TTextKind::Note || kind == TTextKind::Lines;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/ui/grid/GridColumn.h"
+#include "lumbra/views/records/TextKinds.h"
 #include "platform/ui/Control.h"
 
 #include <QWidget>
@@ -94,15 +95,11 @@ public:
     TZentDBDateEdit(QWidget* parent, TEditorKind kind) : TZentDBTextEdit(parent, kind) {}
 };
 
-/// What a column of texts holds: names and the like, longer texts, or some of several lines. Of a table that is still
-/// empty nobody knows.
-enum class TTextKind { Any, Value, Note, Lines };
-
 /// A text with its line breaks and links.
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    TZentDBRichEdit(QWidget* parent, int lines, TTextKind kind);
+    TZentDBRichEdit(QWidget* parent, TTextKind kind);
 
     /// Enter may begin another one.
     bool TakesLines() const;

@@ -7,7 +7,6 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
-#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
@@ -15,6 +14,7 @@
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
 #include "lumbra/views/records/DBEditors.h"
+#include "lumbra/views/records/TextKinds.h"
 #include "lumbra/views/viewers/BlobView.h"
 #include "lumbra/views/viewers/ImageView.h"
 #include "lumbra/views/viewers/MemoView.h"
@@ -27,7 +27,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QRegularExpression>
 #include <QScrollArea>
 #include <QToolButton>
 
@@ -87,84 +86,6 @@ bool NeedsNoText(const TField& field)
     return field.GetReadOnly() || (rows && rows->IsCounted(field));
 }
 
-bool IsText(const TField& field)
-{
-    return TextFieldTypes.Contains(field.GetDataType());
-}
-
-bool IsLine(const TField& field)
-{
-    constexpr int LongestLine = 128;
-    return IsText(field) && field.GetSize() >= 1 && field.GetSize() <= LongestLine;
-}
-
-/// Whoever gives most of his texts a size means the others to be longer.
-bool IsAmongLines(const TDataSet& dataSet)
-{
-    const auto& fields = dataSet.GetFields();
-    return 2 * std::ranges::count_if(fields, [](const TField* field) { return IsLine(*field); }) >
-           std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
-}
-
-/// Names, cities and codes are none. An address may have a second line as well.
-bool IsPhrase(const QString& text)
-{
-    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
-    constexpr int Start = 100;
-    return text.contains(u',') || text.left(Start).count(smallWord) > 1;
-}
-
-/// The starts of some of the table's texts, also of those that a filter hides: the same keys are to do the same in a
-/// field wherever it is seen.
-TRecordSet ReadTexts(const TDataSet& dataSet)
-{
-    constexpr int Records = 200;
-    constexpr int Start = 200;
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
-    if (!rows || !rows->GetCanModify() || rows->GetTableInfoRecs().size() != 1)
-        return {};
-    QStringList columns;
-    for (const TField* field : rows->GetFields()) {
-        if (IsText(*field) && !IsLine(*field))
-            columns.append(Format("substr(%s, 1, %d) as %s", QuoteName(FieldOriginName(*field)), Start,
-                                  QuoteName(field->GetFieldName())));
-    }
-    if (columns.isEmpty())
-        return {};
-    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(*rows->GetDatabase());
-    try {
-        return rows->GetDatabase()->GetRecordSet(Format("select %s from %s limit %d", columns.join(", "),
-                                                        QuoteQualifiedName(table.DatabaseName, table.TableName),
-                                                        Records));
-    } catch (const ESQLiteException&) {
-        // While another program writes, the record is shown all the same.
-        return {};
-    }
-}
-
-/// By the other columns, and by what this one holds.
-TTextKind KindOf(const TField& field, const TRecordSet& table)
-{
-    constexpr int Enough = 5;
-    int texts = 0;
-    int phrases = 0;
-    int notes = 0;
-    int severalLines = 0;
-    const QString name = field.GetFieldName();
-    for (const QString& text : table.GetNames().contains(name) ? table.GetColumn(name) : QStringList()) {
-        texts += !text.isEmpty();
-        phrases += IsPhrase(text);
-        notes += IsNote(text);
-        severalLines += text.trimmed().contains(u'\n');
-    }
-    if (severalLines > 0 && 20 * severalLines >= texts)
-        return TTextKind::Lines;
-    if (IsAmongLines(*field.GetDataSet()) || (notes > 0 && 4 * notes >= texts))
-        return TTextKind::Note;
-    return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
-}
-
 TZentDBEditor* CreateBlobEditor(QWidget* parent)
 {
     QStringList captions;
@@ -175,13 +96,10 @@ TZentDBEditor* CreateBlobEditor(QWidget* parent)
     return editor;
 }
 
-TZentDBEditor* CreateEditor(const TField& field, const TRecordSet& table, QWidget* parent)
+TZentDBEditor* CreateEditor(const TField& field, const TTextKinds& kinds, QWidget* parent)
 {
-    constexpr int MemoLines = 4;
-    if (IsLine(field))
-        return new TZentDBRichEdit(parent, 1, TTextKind::Value);
-    if (IsText(field))
-        return new TZentDBRichEdit(parent, MemoLines, KindOf(field, table));
+    if (TextFieldTypes.Contains(field.GetDataType()))
+        return new TZentDBRichEdit(parent, kinds.Of(field));
     switch (field.GetDataType()) {
     case ftSmallint:
     case ftInteger:
@@ -202,11 +120,12 @@ TZentDBEditor* CreateEditor(const TField& field, const TRecordSet& table, QWidge
 
 } // namespace
 
-TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TWay way)
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, const TEntryHabits& habits)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this)), FWay(way)
+      FNavigator(new TZentDBNavigator(this)), FHabits(habits)
 {
+    FHabits.BeginForm();
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
     SetPersistPlacement(true);
@@ -275,8 +194,7 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
     });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
-    if (FWay != TWay::Enter)
-        FWay = TWay::Unknown;
+    FHabits.BeginRecord();
 }
 
 /// Behind the last one comes a new one, and behind a new one the next of them.
@@ -287,16 +205,13 @@ void TfrmRecordEditor::GoToNextRecord()
     (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
-/// What is typed in another record replaces the field's value there too, or is added to it, as in the last one. Whoever
-/// goes from record to record begins in the same field, wherever he has ended.
+/// What is typed in another record replaces the field's value there too, or is added to it, as in the last one.
 void TfrmRecordEditor::FocusAnew()
 {
     if (FDataSource.GetDataSet()->IsEditing())
         return;
-    QWidget* editor = focusWidget();
-    if (FFirstField)
-        editor = FFirstField;
-    FHasTyped = false;
+    QWidget* first = FHabits.BeginNextRecord();
+    QWidget* editor = first ? first : focusWidget();
     if (!FRecordGroupBox->isAncestorOf(editor))
         return;
     editor->clearFocus();
@@ -306,7 +221,7 @@ void TfrmRecordEditor::FocusAnew()
         QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
         QApplication::sendEvent(editor, &arrival);
     }
-    if (auto* memo = qobject_cast<QPlainTextEdit*>(editor); memo && FAddsText)
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(editor); memo && FHabits.AddsText())
         memo->moveCursor(QTextCursor::End);
 }
 
@@ -329,17 +244,17 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
 void TfrmRecordEditor::AddRows()
 {
     const TDataSet& dataSet = *FDataSource.GetDataSet();
-    const TRecordSet table = ReadTexts(dataSet);
+    const TTextKinds kinds(dataSet);
     for (const TField* field : dataSet.GetFields()) {
         if (field->GetVisible() && field->GetFieldKind() == fkData)
-            AddRow(*field, table);
+            AddRow(*field, kinds);
     }
 }
 
-void TfrmRecordEditor::AddRow(const TField& field, const TRecordSet& table)
+void TfrmRecordEditor::AddRow(const TField& field, const TTextKinds& kinds)
 {
     auto* row = new QWidget(FRecordGroupBox);
-    TZentDBEditor* editor = CreateEditor(field, table, row);
+    TZentDBEditor* editor = CreateEditor(field, kinds, row);
     editor->SetName(field.GetFieldName());
     editor->Bind(FDataSource, field.GetFieldName());
     if (QWidget* control = editor->focusProxy())
@@ -404,8 +319,7 @@ bool TfrmRecordEditor::HasChanges() const
 
 void TfrmRecordEditor::GoToNextField()
 {
-    const bool isSecond = FWay == TWay::OneEnter || FWay == TWay::Enter;
-    FWay = isSecond ? TWay::Enter : TWay::OneEnter;
+    FHabits.GoOnByEnter();
     GoToField(true);
 }
 
@@ -413,7 +327,7 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 {
     // Whoever goes back to mend something goes on as before.
     if (next)
-        FWay = TWay::Tab;
+        FHabits.GoOnByTab();
     return GoToField(next);
 }
 
@@ -425,41 +339,20 @@ bool TfrmRecordEditor::IsClick(const QEvent& event) const
     return event.type() == QEvent::MouseButtonPress && FDataSource.GetDataSet()->GetState() != dsInsert;
 }
 
-void TfrmRecordEditor::NoteClick(QWidget& field)
+void TfrmRecordEditor::NoteClick(QWidget& clicked)
 {
-    if (!FHasTyped)
-        FFirstField = &field;
-    if (FWay != TWay::Enter || IsStoredNote(*field.parent()))
-        FWay = TWay::Mouse;
+    // The text of a memo gets the clicks.
+    QWidget& field = qobject_cast<QPlainTextEdit*>(clicked.parentWidget()) ? *clicked.parentWidget() : clicked;
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
+    FHabits.Click(field, text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert);
 }
 
-/// Whoever goes on with one adds lines to it, however he types new records.
-bool TfrmRecordEditor::IsStoredNote(const QObject& editor) const
-{
-    const auto* text = qobject_cast<const TZentDBRichEdit*>(&editor);
-    return text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert;
-}
-
-/// Who goes from field to field with Enter leaves a text with it too: what he types next would become a line of it. Who
-/// goes there with Tab or the mouse expects another line, and so does anybody who has just set the cursor in the text.
 bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    if (!text || !text->TakesLines())
-        return true;
-    if (text->HasSetCursor())
-        return false;
-    if (text->HasValue())
-        return true;
-    switch (FWay) {
-    case TWay::Mouse: return !text->HasTypedText();
-    // As in a spreadsheet, it ends a new row, unless Tab does.
-    case TWay::Tab:
-        return FDataSource.GetDataSet()->GetState() == dsInsert && !FTabEndsRecord &&
-               !(text->GetKind() == TTextKind::Lines && text->HasTypedText()) &&
-               text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
-    default: return true;
-    }
+    const bool endsNewRecord = FDataSource.GetDataSet()->GetState() == dsInsert &&
+                               text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
+    return !text || FHabits.DoesEnterLeadOn(*text, endsNewRecord);
 }
 
 void TfrmRecordEditor::ShowEnterHint()
@@ -509,7 +402,7 @@ bool TfrmRecordEditor::GoToField(bool next)
     const bool moved = TDialogForm::focusNextPrevChild(next);
     const bool isBehind = next && wasInside && !FRecordGroupBox->isAncestorOf(focusWidget());
     if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges()) {
-        FTabEndsRecord = FWay == TWay::Tab;
+        FHabits.EndRecord();
         FNavigator->GetButton(nbAppend).click();
     }
     return moved;
@@ -523,18 +416,13 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
         FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());
     else if (IsClick(*event))
-        // The text of a memo gets the clicks.
-        NoteClick(
-            *static_cast<QWidget*>(qobject_cast<QPlainTextEdit*>(watched->parent()) ? watched->parent() : watched));
+        NoteClick(*static_cast<QWidget*>(watched));
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (IsText(key) && !std::exchange(FHasTyped, true)) {
-        FFirstField = static_cast<QWidget*>(watched);
-        if (const auto* memo = qobject_cast<QPlainTextEdit*>(watched); memo && !memo->document()->isEmpty())
-            FAddsText = !memo->textCursor().hasSelection();
-    }
+    if (IsText(key))
+        FHabits.Type(*static_cast<QWidget*>(watched));
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // The keypad's Enter ends a number, also that of a telephone.
@@ -542,7 +430,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
             GoToNextField();
             return true;
         }
-        FWay = TWay::Mouse;
+        FHabits.BeginLine();
     }
     return (key.key() == Qt::Key_Space && !qobject_cast<QCheckBox*>(watched) &&
             FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
@@ -567,9 +455,9 @@ bool TfrmRecordEditor::CloseQuery()
 
 void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName)
 {
-    TfrmRecordEditor editor(dataSet, FWay);
+    TfrmRecordEditor editor(dataSet, FHabits);
     editor.Execute(fieldName);
-    FWay = editor.GetWay();
+    FHabits = editor.GetHabits();
 }
 
 void TRecordEditors::EditText(TField& field)

@@ -3,10 +3,11 @@
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/views/records/EntryHabits.h"
 #include "platform/data/DataSource.h"
 
 class QScrollArea;
-class TRecordSet;
+class TTextKinds;
 class TZentDBNavigator;
 class TZentGroupBox;
 class TZentLabel;
@@ -17,15 +18,12 @@ class TZentLabel;
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    /// How the user goes from field to field. Nobody knows before he has left the first one, and one Enter is no habit.
-    enum class TWay { Unknown, OneEnter, Enter, Tab, Mouse };
-
-    explicit TfrmRecordEditor(TDataSet& dataSet, TWay way = TWay::Unknown);
+    explicit TfrmRecordEditor(TDataSet& dataSet, const TEntryHabits& habits = {});
 
     /// Begins in that field, unless it is the key. Raises, before anything is shown, for a field of a type that has no
     /// editor.
     void Execute(const QString& fieldName = {});
-    TWay GetWay() const { return FWay; }
+    const TEntryHabits& GetHabits() const { return FHabits; }
 
 protected:
     bool ConfirmDismissal() override;
@@ -36,16 +34,15 @@ protected:
 
 private:
     void AddRows();
-    void AddRow(const TField& field, const TRecordSet& table);
+    void AddRow(const TField& field, const TTextKinds& kinds);
     /// The first one whose field is not passed over.
     void FocusFirstEditor(bool (*isPassedOver)(const TField&));
     void FocusAnew();
     void FocusNearestEditor(int y);
     bool IsClick(const QEvent& event) const;
-    void NoteClick(QWidget& field);
+    void NoteClick(QWidget& clicked);
     void GoToNextField();
     bool GoToField(bool next);
-    bool IsStoredNote(const QObject& editor) const;
     bool DoesEnterLeadOn(const QWidget& field) const;
     void ShowEnterHint();
     void GoToNextRecord();
@@ -62,13 +59,7 @@ private:
     TZentGroupBox* FRecordGroupBox;
     TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
-    TWay FWay;
-    bool FTabEndsRecord = false;
-    /// Where the user has begun to type in the record, or in the last one that he has changed.
-    QWidget* FFirstField = nullptr;
-    bool FHasTyped = false;
-    /// He has added to the text that stood there.
-    bool FAddsText = false;
+    TEntryHabits FHabits;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.
@@ -83,5 +74,5 @@ public:
 
 private:
     /// Whoever has typed new records with Enter goes on so when he corrects one.
-    TfrmRecordEditor::TWay FWay = TfrmRecordEditor::TWay::Unknown;
+    TEntryHabits FHabits;
 };

@@ -772,7 +772,10 @@ TEST_F(Viewers, EnterBeginsALineInAClickedNoteAlsoForWhoeverHasLeftFieldsWithIt)
         TypeKeys(form, " Slept.↵Ate.");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), TfrmRecordEditor::TWay::Enter).Execute();
+    TEntryHabits enter;
+    enter.GoOnByEnter();
+    enter.GoOnByEnter();
+    TfrmRecordEditor(Rows(), enter).Execute();
     EXPECT_THAT(Stored("select replace(note, char(10), '/'), phone from t"),
                 ElementsAre("Rain./Read. Slept./Ate.|555"));
 }

@@ -1,0 +1,93 @@
+#include "lumbra/views/records/TextKinds.h"
+
+#include "lumbra/core/Identifiers.h"
+#include "lumbra/sqlite/Database.h"
+#include "lumbra/sqlite/dataset/FieldParams.h"
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/ui/controls/MemoText.h"
+#include "platform/data/FieldClasses.h"
+#include "platform/rtl/Format.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+bool IsText(const TField& field)
+{
+    return TextFieldTypes.Contains(field.GetDataType());
+}
+
+bool IsOneLine(const TField& field)
+{
+    constexpr int LongestLine = 128;
+    return IsText(field) && field.GetSize() >= 1 && field.GetSize() <= LongestLine;
+}
+
+/// Whoever gives most of his texts a size means the others to be longer.
+bool IsAmongLines(const TDataSet& dataSet)
+{
+    const auto& fields = dataSet.GetFields();
+    return 2 * std::ranges::count_if(fields, [](const TField* field) { return IsOneLine(*field); }) >
+           std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
+}
+
+/// Names, cities and codes are none. An address may have a second line as well.
+bool IsPhrase(const QString& text)
+{
+    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
+    return text.contains(u',') || text.count(smallWord) > 1;
+}
+
+TRecordSet ReadTexts(const TDataSet& dataSet)
+{
+    constexpr int Records = 200;
+    constexpr int Start = 200;
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
+    if (!rows || !rows->GetCanModify() || rows->GetTableInfoRecs().size() != 1)
+        return {};
+    QStringList columns;
+    for (const TField* field : rows->GetFields()) {
+        if (IsText(*field) && !IsOneLine(*field))
+            columns.append(Format("substr(%s, 1, %d) as %s", QuoteName(FieldOriginName(*field)), Start,
+                                  QuoteName(field->GetFieldName())));
+    }
+    if (columns.isEmpty())
+        return {};
+    const TTableInfoRec& table = rows->GetTableInfoRecs().first();
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*rows->GetDatabase());
+    try {
+        return rows->GetDatabase()->GetRecordSet(Format("select %s from %s limit %d", columns.join(", "),
+                                                        QuoteQualifiedName(table.DatabaseName, table.TableName),
+                                                        Records));
+    } catch (const ESQLiteException&) {
+        // While another program writes, the record is shown all the same.
+        return {};
+    }
+}
+
+} // namespace
+
+TTextKinds::TTextKinds(const TDataSet& dataSet) : FDataSet(dataSet), FTexts(ReadTexts(dataSet)) {}
+
+TTextKind TTextKinds::Of(const TField& field) const
+{
+    constexpr int Enough = 5;
+    if (IsOneLine(field))
+        return TTextKind::OneLine;
+    int texts = 0;
+    int phrases = 0;
+    int notes = 0;
+    int severalLines = 0;
+    const QString name = field.GetFieldName();
+    for (const QString& text : FTexts.GetNames().contains(name) ? FTexts.GetColumn(name) : QStringList()) {
+        texts += !text.isEmpty();
+        phrases += IsPhrase(text);
+        notes += IsNote(text);
+        severalLines += text.trimmed().contains(u'\n');
+    }
+    if (severalLines > 0 && 20 * severalLines >= texts)
+        return TTextKind::Lines;
+    if (IsAmongLines(FDataSet) || (notes > 0 && 4 * notes >= texts))
+        return TTextKind::Note;
+    return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
+}
