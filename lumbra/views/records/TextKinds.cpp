@@ -31,11 +31,24 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
 }
 
-/// Names, cities and codes are none. An address may have a second line as well.
-bool IsPhrase(const QString& text)
+/// The words that begin with a small letter. Names, cities and codes have few.
+qsizetype CountSmallWords(const QString& text)
 {
     static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
-    return text.contains(u',') || text.count(smallWord) > 1;
+    return text.count(smallWord);
+}
+
+/// An address may have a second line as well.
+bool IsPhrase(const QString& text)
+{
+    return text.contains(u',') || CountSmallWords(text) > 1;
+}
+
+/// Somebody who types there adds to it. An address has a number, and another one takes its place.
+bool IsRemark(const QString& text)
+{
+    static const QRegularExpression digit("\\d");
+    return IsNote(text) || (text.count(u' ') > 1 && CountSmallWords(text) > 1 && !text.contains(digit));
 }
 
 TRecordSet ReadTexts(const TDataSet& dataSet)
@@ -77,17 +90,19 @@ TTextKind TTextKinds::Of(const TField& field) const
     int texts = 0;
     int phrases = 0;
     int notes = 0;
+    int remarks = 0;
     int severalLines = 0;
     const QString name = field.GetFieldName();
     for (const QString& text : FTexts.GetNames().contains(name) ? FTexts.GetColumn(name) : QStringList()) {
         texts += !text.isEmpty();
         phrases += IsPhrase(text);
         notes += IsNote(text);
+        remarks += IsRemark(text);
         severalLines += text.trimmed().contains(u'\n');
     }
     if (severalLines > 0 && 20 * severalLines >= texts)
         return TTextKind::Lines;
-    if (IsAmongLines(FDataSet) || (notes > 0 && 4 * notes >= texts))
+    if (IsAmongLines(FDataSet) || (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts)))
         return TTextKind::Note;
     return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
 }

@@ -529,23 +529,27 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
 
 TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
 {
-    Open("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', 'key no 15'),"
-         "('Cem', 'two' || char(10) || 'lines'), ('Dan', 'wife Jill too'), ('Eve', null)");
-    Rows().SetFilter("name <> 'Cem'");
-    Rows().SetFiltered(true);
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        EditorOf(form, "note").setFocus();
-        for (int record = 0; record < 3; ++record) {
-            TypeKeys(form, "/called");
-            PressKey(form, Qt::Key_PageDown);
-        }
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select replace(note, char(10), '/') from t where note is not null"),
-                ElementsAre("/called", "key no 15/called", "two/lines", "wife Jill too/called"));
+    const QStringList cases[] = {{"key no 15", "two\nlines", "wife Jill too"},
+                                 {"comes by bus", "lives with her son", "a little wet"}};
+    for (const QStringList& notes : cases) {
+        Open(Format("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', '%s'),"
+                    "('Cem', '%s'), ('Dan', '%s'), ('Eve', null)",
+                    notes[0], notes[1], notes[2]));
+        Rows().SetFilter("name <> 'Cem'");
+        Rows().SetFiltered(true);
+        const TDialogDriver user({[](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            for (int record = 0; record < 3; ++record) {
+                TypeKeys(form, "/called");
+                PressKey(form, Qt::Key_PageDown);
+            }
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute("note");
+        EXPECT_EQ(Stored("select note from t where note is not null").join(u'\n'),
+                  QStringList({"/called", notes[0] + "/called", notes[1], notes[2] + "/called"}).join(u'\n'));
+    }
 }
 
 TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
