@@ -171,7 +171,7 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     AddRows();
     CheckedCast<QBoxLayout>(FRecordGroupBox->layout())->addStretch();
     // Last, so that Tab reaches them behind the editors.
-    AddButton(Localize("OK"), mrOk);
+    AddButton(Localize("OK"), mrOk)->installEventFilter(this);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
     const bool isNew = FDataSource.GetDataSet()->GetState() == dsInsert;
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
@@ -386,21 +386,36 @@ void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 void TfrmRecordEditor::OfferNextRecord()
 {
     const TDataSet& dataSet = *FDataSource.GetDataSet();
-    if (!dataSet.GetActive() || !dataSet.GetCanModify() ||
-        ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
+    if (!dataSet.GetActive() || !dataSet.GetCanModify())
         return;
+    if (ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
+        return GoBackToLastField();
     GoToNextRecord();
     if (!dataSet.IsEditing() && !FRecordGroupBox->isAncestorOf(focusWidget()))
         FocusFirstEditor(IsKey);
+}
+
+/// Whoever doesn't mean the next record goes on with the text that he has left.
+void TfrmRecordEditor::GoBackToLastField()
+{
+    if (!FLastField)
+        return;
+    FLastField->setFocus(Qt::OtherFocusReason);
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(FLastField))
+        memo->moveCursor(QTextCursor::End);
 }
 
 /// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with
 /// a blank, and go on in the grid, over the record that he has just typed.
 bool TfrmRecordEditor::GoToField(bool next)
 {
-    const bool wasInside = FRecordGroupBox->isAncestorOf(focusWidget());
+    QWidget* field = focusWidget();
     const bool moved = TDialogForm::focusNextPrevChild(next);
-    const bool isBehind = next && wasInside && !FRecordGroupBox->isAncestorOf(focusWidget());
+    const bool isBehind = next && FRecordGroupBox->isAncestorOf(field) && !FRecordGroupBox->isAncestorOf(focusWidget());
+    if (isBehind) {
+        FLastField = field;
+        FSinceLastField.start();
+    }
     if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges()) {
         FHabits.EndRecord();
         FNavigator->GetButton(nbAppend).click();
@@ -408,9 +423,18 @@ bool TfrmRecordEditor::GoToField(bool next)
     return moved;
 }
 
+/// An empty line in a note that Enter has just left would press OK, and the next one replace a value in the grid.
+bool TfrmRecordEditor::IsTypedOn(const QKeyEvent& key) const
+{
+    constexpr int TypingPause = 800;
+    return IsEnter(key) && FSinceLastField.isValid() && FSinceLastField.elapsed() < TypingPause;
+}
+
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
 bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
+    if (qobject_cast<TZentButton*>(watched))
+        return event->type() == QEvent::KeyPress && IsTypedOn(*static_cast<QKeyEvent*>(event));
     if (event->type() == QEvent::KeyRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)

@@ -6,6 +6,8 @@
 #include "lumbra/views/records/EntryHabits.h"
 #include "platform/data/DataSource.h"
 
+#include <QElapsedTimer>
+
 class QScrollArea;
 class TTextKinds;
 class TZentDBNavigator;
@@ -47,6 +49,8 @@ private:
     void ShowEnterHint();
     void GoToNextRecord();
     void OfferNextRecord();
+    void GoBackToLastField();
+    bool IsTypedOn(const QKeyEvent& key) const;
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
@@ -60,6 +64,9 @@ private:
     TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
     TEntryHabits FHabits;
+    /// From which a key has led to the buttons.
+    QWidget* FLastField = nullptr;
+    QElapsedTimer FSinceLastField;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

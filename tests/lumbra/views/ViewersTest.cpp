@@ -730,6 +730,21 @@ TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
     EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
 }
 
+TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)
+{
+    Open("create table t(name text, note text); insert into t values ('Ann', 'one')");
+    const TDialogDriver user({[](QDialog& form) {
+                                  form.activateWindow();
+                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                  TypeKeys(form, "↵, two↵↵t");
+                                  TypeKeys(form, " three");
+                                  PressButton(form, "OK");
+                              },
+                              Pressing("No")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|one, two three"));
+}
+
 TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
 {
     Open("create table t(test text, result text);"

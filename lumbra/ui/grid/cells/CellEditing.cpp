@@ -118,7 +118,7 @@ bool TCellEditing::CreateEditor()
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsOpenedByMouse = FIsTypedOver = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -305,7 +305,7 @@ void TCellEditing::DoubleClick()
 {
     // The first of the two clicks has switched a check box already, and a text editor would cover it.
     if (!ShowsCheckBox())
-        FIsOpenedByMouse = Open();
+        Open();
 }
 
 void TCellEditing::PressRow(bool wasBelow)
@@ -331,7 +331,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
             Toggle();
     } else if (opensAtOnce || isSecond) {
         const bool isNew = !FEditor;
-        FIsAsClicked = FIsOpenedByMouse = Open() && isNew;
+        FIsAsClicked = Open() && isNew;
     }
 }
 
@@ -594,17 +594,14 @@ bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
            key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
 }
 
-/// An editor opens with its whole text selected, while spreadsheets put the cursor into it: there a double click and
-/// Backspace take back the last digit.
-void TCellEditing::GoOnWithText(const QKeyEvent& key)
+/// An editor opens with its whole text selected, while spreadsheets put the cursor into it.
+void TCellEditing::GoOnWithText(const QEvent& event) const
 {
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
     const TField* field = FData.Model.GetField(FCell.column());
     const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
-    const bool goesOn = (FIsOpenedByMouse && key.key() == Qt::Key_Backspace) ||
-                        (isText && line && ContinuesText(line->text(), key.text()));
-    FIsOpenedByMouse &= IsModifierKey(key);
-    if (line && goesOn && line->selectedText() == line->text())
+    if (line && isText && event.type() == QEvent::KeyPress && line->selectedText() == line->text() &&
+        ContinuesText(line->text(), static_cast<const QKeyEvent&>(event).text()))
         line->end(false);
 }
 
@@ -685,8 +682,7 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
-    if (event.type() == QEvent::KeyPress)
-        GoOnWithText(static_cast<QKeyEvent&>(event));
+    GoOnWithText(event);
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
@@ -702,7 +698,7 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
     case QEvent::FocusIn: FWord.End(); return false;
     case QEvent::MouseButtonPress:
         FClickedInside = true;
-        FIsAsClicked = FIsOpenedByMouse = false;
+        FIsAsClicked = false;
         return false;
     case QEvent::MouseButtonDblClick:
         if (FClickedInside || FModified)

@@ -84,7 +84,7 @@ private:
     bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
-    void GoOnWithText(const QKeyEvent& key);
+    void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);
@@ -104,8 +104,6 @@ private:
     bool FClickedInside = false;
     /// A single click has opened the editor, and nobody has touched it since.
     bool FIsAsClicked = false;
-    /// The same for any click.
-    bool FIsOpenedByMouse = false;
     /// The editor holds a text that was typed from its beginning.
     bool FIsTypedOver = false;
     bool FBeginningEdit = false;

@@ -613,28 +613,6 @@ TEST(GridEditing, ANewRecordBehindOneThatWasCompletedBeginsInItsFirstColumn)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|07|x", "Ben|08|y"));
 }
 
-TEST(GridEditing, BackspaceAfterADoubleClickTakesBackTheLastDigit)
-{
-    TTestDatabase db("create table t(km int, note text); insert into t values (150700, 'abc')");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    grid.OnDblClick = [&](QObject*) { grid.EditCell(); };
-    for (const int column : {0, 1}) {
-        const QPoint place = grid.View.CellRect(0, column).center();
-        QTest::mouseDClick(grid.windowHandle(), Qt::LeftButton, {}, grid.View.viewport()->mapTo(&grid, place));
-        PressKey(grid, Qt::Key_Backspace);
-        TypeKeys(grid, "5⇥");
-    }
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("150705|ab5"));
-    // In a cell that is only selected it empties that.
-    grid.Click(0, 0);
-    PressKey(grid, Qt::Key_Backspace);
-    TypeKeys(grid, "7⇥");
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select km from t"), ElementsAre("7"));
-}
-
 TEST(GridEditing, WhatIsTypedWithoutLookingNeverRenumbersARow)
 {
     TTestDatabase db("create table t(phone text); insert into t values ('old')");
