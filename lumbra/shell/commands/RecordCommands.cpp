@@ -152,7 +152,12 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
     AnswerWithGrid("acDeleteSelectedRows", &TZentDBGrid::PromptDeleteSelectedRows);
     AnswerWithGrid("acCopyRecords", [](TZentDBGrid& grid) { grid.CopySelection(); });
     AnswerWithGrid("acPasteRecords", PasteRecords);
-    AnswerWithRows("acCloneRecord", CloneRecord);
+    AnswerWithRows("acCloneRecord", [&main](TDLSQLDataSet& rows) {
+        CloneRecord(rows);
+        // Only what differs is typed into a copy, but the next records whole.
+        if (TZentDBGrid* grid = main.GetCurrentGrid())
+            grid->BeginNextRecordInFirstColumn();
+    });
     AnswerWithRows("acSelectColumns", [this](TDLSQLDataSet& rows) { SelectColumns(rows); });
     if (TryGetService<IRecordEditors>())
         AnswerEditors();

@@ -175,8 +175,10 @@ void TZentDBGridDX::FitText(int column, const QString& text)
 
 void TZentDBGridDX::DataSetChanged()
 {
-    if (!FData->GetOpenDataSet())
+    if (!FData->GetOpenDataSet()) {
         FData->Columns.clear();
+        BeginNextRecordInFirstColumn();
+    }
     // The next click of a mouse that rests on a column must not hit its neighbour, because another program has written.
     const TDataSet* dataSet = FData->GetDataSet();
     FMayWiden |= !dataSet || !dataSet->IsRefreshedUnasked() || !FView->underMouse();
@@ -371,6 +373,11 @@ void TZentDBGridDX::SetShowCalculator(bool value)
 bool TZentDBGridDX::IsEditorFocused() const
 {
     return FEditing->HasFocus() || FEditing->IsComposing();
+}
+
+void TZentDBGridDX::BeginNextRecordInFirstColumn()
+{
+    FData->SetNewRowColumn(0);
 }
 
 void TZentDBGridDX::EditCell()

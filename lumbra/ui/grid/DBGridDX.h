@@ -186,6 +186,8 @@ public:
     bool IsEditorFocused() const;
     /// Opens the editor of the current cell, as a double click does where it has no other meaning.
     void EditCell();
+    /// The last one says nothing about where those behind it begin: it was a copy, or in another table.
+    void BeginNextRecordInFirstColumn();
     /// Nothing when the rows cannot be changed. Rows deleted before a failure stay deleted.
     void DeleteSelected(TConfirm confirm);
     virtual void EditRecord() {}

@@ -6,8 +6,8 @@
 
 void TEntryHabits::BeginForm()
 {
-    FFirstField = nullptr;
-    FHasTyped = FAddsText = FTabEndsRecord = false;
+    FHomeField = FFirstField = nullptr;
+    FHasTyped = FHasBeenHome = FAddsText = FTabEndsRecord = false;
 }
 
 void TEntryHabits::BeginRecord()
@@ -24,6 +24,7 @@ void TEntryHabits::GoOnByEnter()
 
 void TEntryHabits::Click(QWidget& field, bool isStoredNote)
 {
+    FHasBeenHome |= &field == FHomeField;
     if (!FHasTyped)
         FFirstField = &field;
     if (FWay != TWay::Enter || isStoredNote)
@@ -32,6 +33,7 @@ void TEntryHabits::Click(QWidget& field, bool isStoredNote)
 
 void TEntryHabits::Type(QWidget& field)
 {
+    FHasBeenHome |= &field == FHomeField;
     if (std::exchange(FHasTyped, true))
         return;
     FFirstField = &field;
@@ -58,6 +60,8 @@ bool TEntryHabits::DoesEnterLeadOn(const TZentDBRichEdit& text, bool endsNewReco
 
 QWidget* TEntryHabits::BeginNextRecord()
 {
-    FHasTyped = false;
-    return FFirstField;
+    if (QWidget* first = std::exchange(FFirstField, nullptr); first && !FHasBeenHome)
+        FHomeField = first;
+    FHasTyped = FHasBeenHome = false;
+    return FHomeField;
 }

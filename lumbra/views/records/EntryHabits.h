@@ -23,8 +23,8 @@ public:
     /// Who goes there with Tab or the mouse expects another line, and so does anybody who has just set the cursor in
     /// the text.
     bool DoesEnterLeadOn(const TZentDBRichEdit& text, bool endsNewRecord) const;
-    /// Where the user has begun to type in the record, or in the last one that he has changed: whoever goes from record
-    /// to record begins in the same field, wherever he has ended. Null until then.
+    /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
+    /// needed more. Null before he has typed or clicked anywhere.
     QWidget* BeginNextRecord();
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
@@ -35,7 +35,10 @@ private:
 
     TWay FWay = TWay::Unknown;
     bool FTabEndsRecord = false;
+    QWidget* FHomeField = nullptr;
+    /// In the current record.
     QWidget* FFirstField = nullptr;
     bool FHasTyped = false;
+    bool FHasBeenHome = false;
     bool FAddsText = false;
 };

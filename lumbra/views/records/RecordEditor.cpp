@@ -350,8 +350,9 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
 bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    const bool endsNewRecord = FDataSource.GetDataSet()->GetState() == dsInsert &&
-                               text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
+    const TDataSet* dataSet = FDataSource.GetDataSet();
+    const bool endsNewRecord =
+        dataSet && dataSet->GetState() == dsInsert && text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
     return !text || FHabits.DoesEnterLeadOn(*text, endsNewRecord);
 }
 
@@ -416,7 +417,9 @@ bool TfrmRecordEditor::GoToField(bool next)
         FLastField = field;
         FSinceLastField.start();
     }
-    if (isBehind && FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges()) {
+    // A yes/no box hands the focus on when the form lets the dataset go.
+    if (const TDataSet* dataSet = FDataSource.GetDataSet();
+        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges()) {
         FHabits.EndRecord();
         FNavigator->GetButton(nbAppend).click();
     }

@@ -266,6 +266,17 @@ TEST_F(DataTab, ACopiedRecordIsNotPastedIntoTheCellThatIsOpen)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y"));
 }
 
+TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
+{
+    Open("create table t(surname text, name text, room text); insert into t values ('Gumbo', 'Anesu', 'R6')");
+    Program.Settings().SetEnterKey(ekDown);
+    Grid().GetView().SetCurrentColumn(Column("name").Index);
+    Program.Action("acCloneRecord").trigger();
+    TypeKeys(Program.Form(), "Tariro↵Sibanda⇥Rudo⇥R7↵");
+    Rows().CheckBrowseMode();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Gumbo|Anesu|R6", "Gumbo|Tariro|R6", "Sibanda|Rudo|R7"));
+}
+
 TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
 {
     Open("create table t(name text, place text not null); create table other(a)");

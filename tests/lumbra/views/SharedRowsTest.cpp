@@ -128,7 +128,7 @@ TEST_F(SharedRows, TheRecordEditorChangesTheRecordThatItShows)
         PressButton(form, "OK");
     }});
     Program.Trigger("acRecordEditor");
-    EXPECT_EQ(Stored("select name from t"), QStringList({"Ann", "new", "Dan"}));
+    EXPECT_EQ(Stored("select name from t where note = 'new'"), QStringList("Cem"));
 }
 
 TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)

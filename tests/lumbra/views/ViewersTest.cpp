@@ -730,6 +730,24 @@ TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
     EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
 }
 
+TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
+{
+    Open("create table t(fee integer, paid boolean); insert into t values (1, 0), (2, 0), (3, 0)");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, " ");
+        PressKey(form, Qt::Key_PageDown);
+        Click(EditorOf(form, "fee"));
+        TypeKeys(form, "0⇥ ");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, " ");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute("paid");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
+}
+
 TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)
 {
     Open("create table t(name text, note text); insert into t values ('Ann', 'one')");
