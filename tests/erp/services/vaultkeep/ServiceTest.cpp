@@ -68,8 +68,11 @@ protected:
         // On a busy machine the backup may have ended before the signal came.
         if (Marks().isEmpty())
             return;
-        // Killed before it has the answer, it would report that again.
-        RunAndKillWhen([&] { return Log().contains("Fim EstacaoEnvioLog"); });
+        // Killed before it has the answer, it would report that again. Another step may have reported before it.
+        RunAndKillWhen([&] {
+            const QStringList reports = Log().filter("EstacaoEnvioLog");
+            return ReportedKills() == KilledAttempts && !reports.isEmpty() && reports.last().contains("Fim");
+        });
         EXPECT_EQ(ReportedKills(), KilledAttempts);
         EXPECT_FALSE(Log().contains("Inicio -> FDIBBackup.Backup"));
         for (const QString& mark : Marks())
