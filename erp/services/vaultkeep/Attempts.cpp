@@ -30,6 +30,11 @@ std::optional<QString> TAttempts::FailureOf(int codigo, const QString& subject, 
     return failure;
 }
 
+void TAttempts::Forget(int codigo) const
+{
+    QFile::remove(MarkOf(codigo));
+}
+
 QDateTime TAttempts::KilledAt(int codigo) const
 {
     QDateTime moment;

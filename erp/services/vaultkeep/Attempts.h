@@ -13,6 +13,8 @@ public:
     /// As TStepContext::FailureOf. If a process was killed in this work, that is the failure: it is given once, and the
     /// work begins at the next call. `codigo` is the row that stands for the work, `subject` what the user knows it by.
     std::optional<QString> FailureOf(int codigo, const QString& subject, const std::function<void()>& work) const;
+    /// The work is as good as done.
+    void Forget(int codigo) const;
     /// When that failure was given. Invalid without one, and again once the work has begun.
     QDateTime KilledAt(int codigo) const;
 

@@ -68,6 +68,8 @@ void TBackupRun::Work(const TModelHorarioExecucao& run)
     }
     // Only here is it certain whose archive this is: stations may share both the folder and the database's name.
     FContext.RegisterArchive(estacao, archive);
+    // Killed between the two, the service makes one backup more. The other way round the mark would stay.
+    FAttempts.Forget(run.Codigo);
     RequireStored(FContext.DM.Execucoes.deletarPorCodigo(run), "the end of the backup");
     FFailedAt.remove(run.Codigo);
 }

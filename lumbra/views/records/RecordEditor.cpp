@@ -168,6 +168,9 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, const TEntryHabits& habits
 
 void TfrmRecordEditor::Execute(const QString& fieldName)
 {
+    // Cancel takes back what is typed here, and nothing that was changed in the grid before.
+    if (TDataSet& dataSet = *FDataSource.GetDataSet(); dataSet.GetState() == dsEdit)
+        dataSet.CheckBrowseMode();
     AddRows();
     CheckedCast<QBoxLayout>(FRecordGroupBox->layout())->addStretch();
     // Last, so that Tab reaches them behind the editors.

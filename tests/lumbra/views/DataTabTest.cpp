@@ -266,6 +266,18 @@ TEST_F(DataTab, ACopiedRecordIsNotPastedIntoTheCellThatIsOpen)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y"));
 }
 
+TEST_F(DataTab, EnterOnTheLastRecordGoesToTheFreeLineBelowIt)
+{
+    for (const TEnterKey enter : {ekDown, ekRight}) {
+        Program.Settings().SetEnterKey(enter);
+        Open("create table t(id integer primary key, name text, phone text); insert into t values (1, 'Ann', '1')");
+        Grid().GetView().SetCurrentColumn(Column(enter == ekDown ? "name" : "phone").Index);
+        TypeKeys(Program.Form(), "↵Ben⇥2⇥");
+        Rows().CheckBrowseMode();
+        EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Ann|1", "2|Ben|2"));
+    }
+}
+
 TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
 {
     Open("create table t(surname text, name text, room text); insert into t values ('Gumbo', 'Anesu', 'R6')");

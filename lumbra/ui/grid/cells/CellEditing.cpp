@@ -375,11 +375,17 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     bool goesDown = rows && (goesDownColumn || !(isNew && isLastColumn));
     if (goesDown)
         OnEnter(goesDown);
-    if (!goesDown)
-        return GoToNextCell(step);
+    // The free line below the last record is the next one, also where that has stayed as it is.
+    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRow(&TDataSet::Append); };
+    if (!goesDown) {
+        const bool moved = GoToNextCell(step);
+        if (!moved && beginBelow())
+            GoToRowStart();
+        return moved || FView.GetRowMark() == TRowMark::Inserting;
+    }
     FView.SetSelection({});
     const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
-    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn);
+    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn) || beginBelow();
     FPassedCell = FView.GetCurrentCell();
     return moved;
 }
@@ -411,7 +417,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
         return true;
     }
     if (hasBegunRow || (mayBeginRow && BeginRowBehindLast()))
-        FData.GoToTypedColumn(newRowColumn);
+        newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
     return wasEditing;
 }
 
