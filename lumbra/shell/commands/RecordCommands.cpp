@@ -236,7 +236,8 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     const QStringList names = OfferedColumns(rows, FMain.Settings());
     QStringList displayNames = names;
     std::ranges::replace(displayNames, RowIndexFieldName, Localize("RecNo"));
-    QStringList chosen = VisibleColumns(rows);
+    const QStringList former = VisibleColumns(rows);
+    QStringList chosen = former;
     if (!SelectFields(names, displayNames, chosen, Localize("Select columns to display")) || !rows.GetActive())
         return;
 
@@ -249,7 +250,8 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     ShowColumns(rows, chosen, FMain.Settings());
     grid->LoadFilter(filter);
     const QStringList filtered = filter.Active ? filter.Texts.keys() : QStringList();
-    if (std::ranges::any_of(filtered, [&](const QString& name) { return !chosen.contains(name); }))
+    if (std::ranges::any_of(filtered,
+                            [&](const QString& name) { return former.contains(name) && !chosen.contains(name); }))
         ShowMessageDlg(Localize("The filter of a column is gone with the column, so more records are shown."),
                        mtInformation);
 }

@@ -469,7 +469,13 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return false;
     // Whoever numbers his records himself seldom begins with 1.
     const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
-    return GuardOr(false, [&] { return FDatabase->ReadValue(first).toLongLong() <= 1; });
+    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
+    try {
+        return FDatabase->ReadValue(first).toLongLong() <= 1;
+    } catch (const ESQLiteException&) {
+        // While another program writes, a new record begins all the same, as in most tables.
+        return true;
+    }
 }
 
 /// Of the table that the rows come from; "main" where there is no such one table.

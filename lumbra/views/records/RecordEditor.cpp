@@ -290,9 +290,10 @@ void TfrmRecordEditor::DataChange()
 /// replace the value where the focus was left, which may be out of sight.
 void TfrmRecordEditor::FocusNearestEditor(int y)
 {
+    // Its label belongs to it, although the upper edge of that is nearer to the field above.
     const auto distance = [&](const TZentDBEditor* editor) {
-        const int top = editor->mapTo(FRecordGroupBox, QPoint()).y();
-        return std::max(top - y, y - top - editor->height());
+        const QRect row = editor->parentWidget()->geometry();
+        return std::max(row.top() - y, y - row.bottom());
     };
     const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
     const auto nearest = std::ranges::min_element(editors, {}, distance);
@@ -323,6 +324,7 @@ bool TfrmRecordEditor::HasChanges() const
 void TfrmRecordEditor::GoToNextField()
 {
     FHabits.GoOnByEnter();
+    FSinceEnter.start();
     GoToField(true);
 }
 
@@ -353,10 +355,13 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
 bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
+    if (!text)
+        return true;
     const TDataSet* dataSet = FDataSource.GetDataSet();
-    const bool endsNewRecord =
-        dataSet && dataSet->GetState() == dsInsert && text == FRecordGroupBox->findChildren<TZentDBEditor*>().last();
-    return !text || FHabits.DoesEnterLeadOn(*text, endsNewRecord);
+    QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    // Nobody types into a picture behind the last text.
+    editors.removeIf([](const TZentDBEditor* editor) { return !editor->focusProxy(); });
+    return FHabits.DoesEnterLeadOn(*text, dataSet && dataSet->GetState() == dsInsert && text == editors.last());
 }
 
 void TfrmRecordEditor::ShowEnterHint()
@@ -395,7 +400,7 @@ void TfrmRecordEditor::OfferNextRecord()
     if (ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
         return GoBackToLastField();
     GoToNextRecord();
-    if (!dataSet.IsEditing() && !FRecordGroupBox->isAncestorOf(focusWidget()))
+    if (dataSet.GetActive() && !dataSet.IsEditing() && !FRecordGroupBox->isAncestorOf(focusWidget()))
         FocusFirstEditor(IsKey);
 }
 
@@ -416,10 +421,8 @@ bool TfrmRecordEditor::GoToField(bool next)
     QWidget* field = focusWidget();
     const bool moved = TDialogForm::focusNextPrevChild(next);
     const bool isBehind = next && FRecordGroupBox->isAncestorOf(field) && !FRecordGroupBox->isAncestorOf(focusWidget());
-    if (isBehind) {
+    if (isBehind)
         FLastField = field;
-        FSinceLastField.start();
-    }
     // A yes/no box hands the focus on when the form lets the dataset go.
     if (const TDataSet* dataSet = FDataSource.GetDataSet();
         isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges()) {
@@ -433,7 +436,7 @@ bool TfrmRecordEditor::GoToField(bool next)
 bool TfrmRecordEditor::IsTypedOn(const QKeyEvent& key) const
 {
     constexpr int TypingPause = 800;
-    return IsEnter(key) && FSinceLastField.isValid() && FSinceLastField.elapsed() < TypingPause;
+    return IsEnter(key) && FSinceEnter.isValid() && FSinceEnter.elapsed() < TypingPause;
 }
 
 /// Whoever presses OK with a blank behind the last value is in the next new record by now, which would hold that blank.
@@ -441,7 +444,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 {
     if (qobject_cast<TZentButton*>(watched))
         return event->type() == QEvent::KeyPress && IsTypedOn(*static_cast<QKeyEvent*>(event));
-    if (event->type() == QEvent::KeyRelease)
+    // A click into a text has set the cursor by then.
+    if (event->type() == QEvent::KeyRelease || event->type() == QEvent::MouseButtonRelease)
         ShowEnterHint();
     if (event->type() == QEvent::MouseButtonPress && watched == FRecordGroupBox)
         FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());

@@ -66,7 +66,8 @@ private:
     TEntryHabits FHabits;
     /// From which a key has led to the buttons.
     QWidget* FLastField = nullptr;
-    QElapsedTimer FSinceLastField;
+    /// Has led from a field to the next one, or to the buttons.
+    QElapsedTimer FSinceEnter;
 };
 
 /// Opens the record editor and the three viewers for the shell's commands and the grid's buttons.

@@ -173,7 +173,7 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     TZentFilterCriteria filter;
     filter.Texts.insert("a", "y");
     Grid.LoadFilter(filter);
-    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"}), Pressing("OK")});
+    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"}), Pressing("OK"), Keeping({"b"})});
 
     Execute("acSelectColumns");
     EXPECT_THAT(Columns(), ElementsAre("c", "a"));
@@ -182,6 +182,8 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     EXPECT_THAT(Columns(), ElementsAre("RecNo", "b"));
     EXPECT_THAT(Settings.GetColumnsCache()->GetColumns("shop", "t"), ElementsAre(RowIndexFieldName, "b"));
     EXPECT_TRUE(user.Texts().last().contains("gone with the column"));
+    Execute("acSelectColumns");
+    EXPECT_THAT(Columns(), ElementsAre("b")) << "and says so once";
 }
 
 TEST_F(RecordCommands, ChoosingTheColumnsOfAWriteDoesNotRepeatIt)

@@ -10,6 +10,7 @@
 #include "tests/lumbra/views/DataTabFixture.h"
 #include "tests/lumbra/views/OpenedUrls.h"
 #include "tests/support/files/TestFiles.h"
+#include "tests/support/sqlite/TestDatabase.h"
 
 #include <QBuffer>
 #include <QCheckBox>
@@ -763,6 +764,48 @@ TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|one, two three"));
 }
 
+TEST_F(Viewers, EnterPressesOkAtOnceWhereTabHasLed)
+{
+    Open("create table t(name varchar(20)); insert into t values ('Ann')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Ben⇥↵");
+        EXPECT_FALSE(form.isVisible());
+    }});
+    TfrmRecordEditor(Rows()).Execute("name");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ben"));
+}
+
+TEST_F(Viewers, EnterEndsANewRecordBehindItsLastTextAlsoWhereAPictureFollows)
+{
+    Open("create table t(id integer primary key, name text, note text, photo blob)");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Ann⇥one↵Ben⇥two");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, note from t"), ElementsAre("Ann|one", "Ben|two"));
+}
+
+TEST_F(Viewers, TheRecordEditorTellsWhatEnterDoesInAClickedText)
+{
+    Open("create table t(note text); insert into t values ('one')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        Click(EditorOf(form, "note"));
+        EXPECT_TRUE(std::ranges::any_of(form.findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->text().startsWith("Enter begins another line");
+        }));
+        PressButton(form, "Cancel");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+}
+
 TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
 {
     Open("create table t(test text, result text);"
@@ -789,7 +832,7 @@ TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         QWidget* row = EditorOf(form, "n").parentWidget()->parentWidget();
-        QTest::mouseClick(row->findChild<QLabel*>(), Qt::LeftButton);
+        QTest::mouseClick(row->findChild<QLabel*>(), Qt::LeftButton, {}, QPoint(1, 1));
         TypeKeys(form, "25");
         PressButton(form, "OK");
     }});
@@ -841,6 +884,49 @@ TEST_F(Viewers, TypingBehindARecordWhoseTableIsGoneDoesNothing)
         TypeKeys(form, "⇥y");
         EXPECT_TRUE(form.isActiveWindow()) << "no next record to offer";
         PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+}
+
+TEST_F(Viewers, TheNextRecordIsNotLookedForWhereTheTableGoesDuringTheQuestion)
+{
+    Open("create table t(a text); insert into t values ('x')");
+    const TDialogDriver user({[](QDialog& form) {
+                                  form.activateWindow();
+                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                  TypeKeys(form, "⇥y");
+                                  PressButton(form, "OK");
+                              },
+                              [this](QDialog& question) {
+                                  Rows().Close();
+                                  PressButton(question, "Yes");
+                              }});
+    TfrmRecordEditor(Rows()).Execute("a");
+}
+
+TEST_F(Viewers, ANewRecordBeginsBehindItsNumberAlsoWhileAnotherProgramWrites)
+{
+    Open("create table t(id integer primary key, name text); insert into t values (1, 'Ann')");
+    const TOtherProgram lock(File, "begin exclusive;");
+    const TDialogDriver user({[](QDialog& form) {
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        EXPECT_EQ(form.focusWidget(), &EditorOf(form, "name"));
+        PressButton(form, "Cancel");
+    }});
+    TfrmRecordEditor(Rows()).Execute("name");
+}
+
+TEST_F(Viewers, ANewRecordWhoseColumnsAreAllHiddenHasNoFieldToLeave)
+{
+    Open("create table t(a text)");
+    for (TField* field : Rows().GetFields())
+        field->SetVisible(false);
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        PressKey(form, Qt::Key_Tab);
+        PressButton(form, "Cancel");
     }});
     TfrmRecordEditor(Rows()).Execute();
 }

@@ -288,7 +288,8 @@ bool TCellEditing::ClickButton()
     const TNotifyEvent onButtonClick = FData.Columns[cell.column()].Properties.OnButtonClick;
     // The list that the button opens is to find the number for it.
     const TField* field = FData.Model.GetField(cell.column());
-    FEditor&& field&& IsNameForReference(*field, FEditor->GetText()) ? Close() : Commit();
+    const bool isName = FEditor && field && IsNameForReference(*field, FEditor->GetText());
+    isName ? Close() : Commit();
     onButtonClick(&FGrid);
     return true;
 }
