@@ -51,9 +51,9 @@ bool TEntryHabits::DoesEnterLeadOn(const TZentDBRichEdit& text, bool endsNewReco
         return true;
     switch (FWay) {
     case TWay::Mouse: return !text.HasTypedText();
-    // As in a spreadsheet, it ends a new row, unless Tab does.
+    // As in a spreadsheet, it ends a new row, unless Tab does. Without a first line nobody means a second one.
     case TWay::Tab:
-        return endsNewRecord && !FTabEndsRecord && !(text.GetKind() == TTextKind::Lines && text.HasTypedText());
+        return endsNewRecord && (!text.HasTypedText() || (!FTabEndsRecord && text.GetKind() != TTextKind::Lines));
     default: return true;
     }
 }

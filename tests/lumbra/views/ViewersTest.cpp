@@ -644,6 +644,7 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
          "name",
          "Ann⇥a↵b",
          {"a|b", "c", "Ann|a", "b"}},
+        {"name text, note text", "name", "Ann⇥a⇥Ben⇥↵Cem⇥b", {"Ann|a", "Ben|", "Cem|b"}},
         {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
     for (const auto& [columns, first, keys, stored] : cases) {
         Open(Format("create table t(%s)", columns));
