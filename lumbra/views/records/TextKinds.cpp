@@ -12,7 +12,7 @@
 
 namespace {
 
-bool IsText(const TField& field)
+bool IsTextField(const TField& field)
 {
     return TextFieldTypes.Contains(field.GetDataType());
 }
@@ -20,7 +20,7 @@ bool IsText(const TField& field)
 bool IsOneLine(const TField& field)
 {
     constexpr int LongestLine = 128;
-    return IsText(field) && field.GetSize() >= 1 && field.GetSize() <= LongestLine;
+    return IsTextField(field) && field.GetSize() >= 1 && field.GetSize() <= LongestLine;
 }
 
 /// Whoever gives most of his texts a size means the others to be longer.
@@ -28,7 +28,7 @@ bool IsAmongLines(const TDataSet& dataSet)
 {
     const auto& fields = dataSet.GetFields();
     return 2 * std::ranges::count_if(fields, [](const TField* field) { return IsOneLine(*field); }) >
-           std::ranges::count_if(fields, [](const TField* field) { return IsText(*field); });
+           std::ranges::count_if(fields, [](const TField* field) { return IsTextField(*field); });
 }
 
 /// The words that begin with a small letter. Names, cities and codes have few.
@@ -60,7 +60,7 @@ TRecordSet ReadTexts(const TDataSet& dataSet)
         return {};
     QStringList columns;
     for (const TField* field : rows->GetFields()) {
-        if (IsText(*field) && !IsOneLine(*field))
+        if (IsTextField(*field) && !IsOneLine(*field))
             columns.append(Format("substr(%s, 1, %d) as %s", QuoteName(FieldOriginName(*field)), Start,
                                   QuoteName(field->GetFieldName())));
     }
