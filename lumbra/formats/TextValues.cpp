@@ -144,9 +144,12 @@ static QString WithoutCurrency(const QString& number)
     if (text.isEmpty() || (text.back().isDigit() && (text.front().isDigit() || text.front() == u'-')))
         return number;
     const QString sign = QLocale().currencySymbol();
-    const QString amount = text.startsWith(sign) ? text.sliced(sign.size()).trimmed()
-                           : text.endsWith(sign) ? text.chopped(sign.size()).trimmed()
-                                                 : QString();
+    QString amount = text.startsWith(sign) ? text.sliced(sign.size()).trimmed()
+                     : text.endsWith(sign) ? text.chopped(sign.size()).trimmed()
+                                           : QString();
+    // Rs.500 is a short word with its point, and no half. Of a sign like $ that is none.
+    if (text.startsWith(sign) && amount.startsWith(u'.') && sign.back().isLetter())
+        amount = amount.sliced(1).trimmed();
     // The sign may be letters, which end other texts too.
     return !amount.isEmpty() && amount.back().isDigit() ? amount : number;
 }

@@ -176,7 +176,8 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     // Last, so that Tab reaches them behind the editors.
     AddButton(Localize("OK"), mrOk)->installEventFilter(this);
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
-    const bool isNew = FDataSource.GetDataSet()->GetState() == dsInsert;
+    // One that was begun in the grid goes on where the user stands.
+    const bool isNew = IsInUntouchedRow(*FDataSource.GetDataSet());
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(isNew ? NeedsNoText : IsKey);
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);

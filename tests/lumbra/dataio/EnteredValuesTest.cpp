@@ -247,6 +247,8 @@ TEST(EnteredValues, MayHaveTheSignOfTheUsersCurrencyOnly)
         {"de_DE", "1.250,75 €", "1250.75"},  {"de_DE", "-12,50 €", "-12.5"},
         {"fr_FR", "1 250,75 €", "1250.75"},  {"pl_PL", "1 250,75 zł", "1250.75"},
         {"pt_BR", "R$ 1.250,75", "1250.75"}, {"en_US", "$1,250.75", "1250.75"},
+        {"es_VE", "Bs.S.403,83", "403.83"},  {"en_PK", "Rs. 1,250.75", "1250.75"},
+        {"en_PK", "Rs.500", "500.0"},        {"en_US", "$.50", "0.5"},
         {"pl_PL", "12,50 €", "-"},           {"en_US", "5 €", "-"}};
     TUser user("real");
     for (const auto& [locale, text, stored] : amounts) {

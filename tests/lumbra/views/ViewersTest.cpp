@@ -698,6 +698,16 @@ TEST_F(Viewers, TheRecordEditorBeginsInTheClickedCellsFieldWhereEnterBeginsALine
     EXPECT_THAT(Stored("select name, replace(sizes, char(10), '/'), wishes from t"), ElementsAre("Awa|95/104|wide"));
 }
 
+TEST_F(Viewers, ANewRecordThatWasBegunInTheGridGoesOnInTheRecordEditor)
+{
+    Open("create table t(id integer primary key, name text not null, phone text)");
+    Rows().Append();
+    Field("name").SetAsString("Tina");
+    const TDialogDriver user({TypingAndOk("49")});
+    TfrmRecordEditor(Rows()).Execute("phone");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Tina|49"));
+}
+
 TEST_F(Viewers, AClickedRemarkOfANewRecordTakesAllItsLines)
 {
     Open("create table t(name text, remark text)");
