@@ -201,7 +201,7 @@ void TLumbraSQLViewModel::Open(const QString& fileName)
 
 bool TLumbraSQLViewModel::HasRunSinceStart(const QString& script) const
 {
-    return !FIsOfLastRun && script.trimmed() == FChangingScript.trimmed();
+    return !FIsOfLastRun && QStringView(script).trimmed() == QStringView(FChangingScript).trimmed();
 }
 
 bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
