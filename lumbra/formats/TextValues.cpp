@@ -229,7 +229,9 @@ void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSe
 {
     const QString text = ReadableText(field, typed);
     CheckDigits(field, text);
-    if (!field.IsNumber() && !IsNumber(former))
+    // Among thousandths, 12,000 is twelve.
+    const bool hasThousandths = text.contains(u',') && field.GetDisplayFormat().endsWith(".000");
+    if (hasThousandths || (!field.IsNumber() && !IsNumber(former)))
         return;
     if (const std::optional<TOpenNumber> open = TryReadOpenNumber(text, settings))
         throw EDatabaseError(

@@ -13,6 +13,7 @@ class TDataSet;
 class TDLSQLiteDatabase;
 class TDLSQLiteMetadata;
 class TField;
+class TLumbraSettings;
 class TMetadataList;
 class TZentDBGrid;
 
@@ -63,7 +64,7 @@ class IRecordEditors {
 public:
     virtual ~IRecordEditors() = default;
     /// Begins in that field.
-    virtual void EditRecord(TDataSet& dataSet, const QString& fieldName) = 0;
+    virtual void EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings) = 0;
     virtual void EditText(TField& field) = 0;
     virtual void EditImage(TField& field) = 0;
     virtual void EditBlob(TField& field) = 0;

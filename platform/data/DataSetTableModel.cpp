@@ -351,7 +351,7 @@ QVariant TDataSetTableModel::GetCellData(const QModelIndex& index, int role) con
         return {};
     switch (role) {
     case Qt::DisplayRole: return field->TextIn(*record, TTextForm::Display);
-    case Qt::EditRole: return field->TextIn(*record, TTextForm::Edit);
+    case Qt::EditRole: return field->EditedTextIn(*record);
     case Qt::TextAlignmentRole: return int(Qt::AlignVCenter | (field->IsNumber() ? Qt::AlignRight : Qt::AlignLeft));
     case IsNullRole: return !record->GetHasData(*field);
     case IsFetchedRole: return record->GetFullData(*field);

@@ -217,6 +217,18 @@ QString TField::TextIn(const TRecordBuffer& record, TTextForm form) const
     return stored ? std::move(*stored) : FormatValue(record.GetField(*this), form);
 }
 
+QString TField::EditedTextIn(const TRecordBuffer& record) const
+{
+    QString text = TextIn(record, TTextForm::Edit);
+    if (!IsNumber() || FDisplayFormat.isEmpty())
+        return text;
+    QString shown = TextIn(record, TTextForm::Display);
+    const QString decimalPoint = QLocale().decimalPoint();
+    const QString point = text.contains(decimalPoint) ? QString() : decimalPoint;
+    const qsizetype zeros = shown.size() - text.size() - point.size();
+    return zeros > 0 && shown == text + point + QString(zeros, u'0') ? shown : text;
+}
+
 bool TField::IsBinaryIn(const TRecordBuffer& record) const
 {
     return !record.GetFullData(*this) || record.HoldsBytes(*this).value_or(BinaryFieldTypes.Contains(FDataType));

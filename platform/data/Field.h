@@ -98,6 +98,8 @@ public:
     /// The value and its text in another record of the dataset, for grids; nothing is fetched.
     QVariant ValueIn(const TRecordBuffer& record) const;
     QString TextIn(const TRecordBuffer& record, TTextForm form) const;
+    /// What an editor begins with: the closing zeros that the user sees are those that he takes off from the end.
+    QString EditedTextIn(const TRecordBuffer& record) const;
     /// The value is bytes, or not fetched yet: it has no text to show or to type over.
     bool IsBinaryIn(const TRecordBuffer& record) const;
 

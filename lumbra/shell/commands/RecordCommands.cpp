@@ -174,7 +174,8 @@ void TRecordCommands::AnswerEditors()
     Answer("acRecordEditor", [this] {
         const TField* field = FMain.GetCurrentField();
         if (TDataSet* rows = FMain.GetCurrentDataSet())
-            GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString());
+            GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString(),
+                                                     FMain.Settings());
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {

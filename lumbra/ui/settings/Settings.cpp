@@ -120,6 +120,7 @@ void TLumbraSettings::SetDefaults()
     SetThumbTracking(false);
     SetImmediateEditor(false);
     SetEnterKey(ekAsk);
+    SetTextEnterKey(tkAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);
 }

@@ -53,6 +53,8 @@ public:
     bool HasSetCursor = false;
 
     virtual bool TakesLines() const { return !isReadOnly(); }
+    /// Also an empty one.
+    bool IsReplacedByTyping() const { return textCursor().selectedText().size() == document()->characterCount() - 1; }
 
 protected:
     /// The keys that lead to other records turn the pages of a long note. Behind its end Page Down leads on, or the
@@ -76,7 +78,7 @@ protected:
         // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
         // each record's note believes to be behind it.
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
-        if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
+        if (isAdded && IsReplacedByTyping())
             moveCursor(QTextCursor::End);
         if (isEnter && !isReadOnly())
             return insertPlainText("\n");
@@ -221,7 +223,7 @@ void TZentDBEditor::RecordChanged(const TField* changed)
     } else {
         // Typing into a text whose bytes are invalid would lose them.
         const bool isLossy = TextFieldTypes.Contains(field->GetDataType()) && !IsValidText(ReadStoredValue(*field));
-        content = {field->TextIn(*record, TTextForm::Edit), {}, isLossy || !field->GetCanModify()};
+        content = {field->EditedTextIn(*record), {}, isLossy || !field->GetCanModify()};
     }
     const QScopedValueRollback showing(FShowing, true);
     FModified = false;
@@ -289,7 +291,7 @@ TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, TTextKind kind)
 {
     constexpr int MemoLines = 4;
     const int lines = kind == TTextKind::OneLine ? 1 : MemoLines;
-    FMemo->HoldsNotes = kind == TTextKind::Note || kind == TTextKind::Lines;
+    FMemo->HoldsNotes = kind == TTextKind::Note;
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {
@@ -322,6 +324,11 @@ bool TZentDBRichEdit::HasValue() const
 bool TZentDBRichEdit::HasSetCursor() const
 {
     return FMemo->HasSetCursor && !FMemo->document()->isEmpty();
+}
+
+bool TZentDBRichEdit::BeginsAnew() const
+{
+    return FMemo->IsReplacedByTyping();
 }
 
 void TZentDBRichEdit::ShowContent(const TContent& content)

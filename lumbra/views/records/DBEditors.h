@@ -103,12 +103,13 @@ public:
 
     /// Enter may begin another one.
     bool TakesLines() const;
-    TTextKind GetKind() const { return FKind; }
     /// By the other records too, where this one's text is short.
     bool HasNote() const;
     bool HasValue() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
+    /// There is none yet, or the next letter replaces it.
+    bool BeginsAnew() const;
 
 protected:
     void ShowContent(const TContent& content) override;

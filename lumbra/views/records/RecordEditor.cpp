@@ -13,6 +13,7 @@
 #include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
+#include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/records/DBEditors.h"
 #include "lumbra/views/records/TextKinds.h"
 #include "lumbra/views/viewers/BlobView.h"
@@ -120,12 +121,11 @@ TZentDBEditor* CreateEditor(const TField& field, const TTextKinds& kinds, QWidge
 
 } // namespace
 
-TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, const TEntryHabits& habits)
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this)), FHabits(habits)
+      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey)
 {
-    FHabits.BeginForm();
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
     SetPersistPlacement(true);
@@ -198,7 +198,6 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
     });
     if (!editors.isEmpty())
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
-    FHabits.BeginRecord();
 }
 
 /// Behind the last one comes a new one, and behind a new one the next of them.
@@ -207,6 +206,14 @@ void TfrmRecordEditor::GoToNextRecord()
     QToolButton& next = FNavigator->GetButton(nbNext);
     const bool isTyped = FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
     (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
+}
+
+/// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
+static void TellArrival(QWidget& editor)
+{
+    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
+    if (!editor.hasFocus())
+        QApplication::sendEvent(&editor, &arrival);
 }
 
 /// What is typed in another record replaces the field's value there too, or is added to it, as in the last one.
@@ -220,11 +227,7 @@ void TfrmRecordEditor::FocusAnew()
         return;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
-    if (!editor->hasFocus()) {
-        // Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
-        QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
-        QApplication::sendEvent(editor, &arrival);
-    }
+    TellArrival(*editor);
     if (auto* memo = qobject_cast<QPlainTextEdit*>(editor); memo && FHabits.AddsText())
         memo->moveCursor(QTextCursor::End);
 }
@@ -324,17 +327,10 @@ bool TfrmRecordEditor::HasChanges() const
 
 void TfrmRecordEditor::GoToNextField()
 {
-    FHabits.GoOnByEnter();
     FSinceEnter.start();
-    GoToField(true);
-}
-
-bool TfrmRecordEditor::focusNextPrevChild(bool next)
-{
-    // Whoever goes back to mend something goes on as before.
-    if (next)
-        FHabits.GoOnByTab();
-    return GoToField(next);
+    focusNextPrevChild(true);
+    if (QWidget* editor = focusWidget())
+        TellArrival(*editor);
 }
 
 /// In a new record a click into the field that has the focus anyway tells nothing.
@@ -350,27 +346,48 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     // The text of a memo gets the clicks.
     QWidget& field = qobject_cast<QPlainTextEdit*>(clicked.parentWidget()) ? *clicked.parentWidget() : clicked;
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    FHabits.Click(field, text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert);
+    FNote = text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert ? &field : nullptr;
+    FHabits.Click(field);
 }
 
-bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field) const
+/// Whoever has just set the cursor in a text, or adds to a stored note, begins a line there. Where there is no text
+/// yet, or none that stays, nobody means a second one.
+TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    if (!text)
-        return true;
-    const TDataSet* dataSet = FDataSource.GetDataSet();
-    QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
-    // Nobody types into a picture behind the last text.
-    editors.removeIf([](const TZentDBEditor* editor) { return !editor->focusProxy(); });
-    return FHabits.DoesEnterLeadOn(*text, dataSet && dataSet->GetState() == dsInsert && text == editors.last());
+    if (!text || !text->TakesLines())
+        return tkNextField;
+    if (text->HasSetCursor())
+        return tkNewLine;
+    if (text->BeginsAnew() || text->HasValue())
+        return tkNextField;
+    return &field == FNote ? tkNewLine : FEnterKey;
+}
+
+/// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
+/// doesn't belong if Enter did the other, and type on without looking.
+bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
+{
+    if (EnterKeyIn(field) == tkAsk) {
+        const QString question =
+            Localize("Should Enter go on to the next field, also from a text?") + "\n\n" +
+            Localize("With \"Yes\", Ctrl+Enter begins another line. With \"No\", Enter does, and Tab goes on. You can "
+                     "change this under Options, Grids.");
+        const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
+        FEnterKey = answer == mrNo ? tkNewLine : tkNextField;
+    }
+    return EnterKeyIn(field) == tkNextField;
 }
 
 void TfrmRecordEditor::ShowEnterHint()
 {
     const QWidget* field = focusWidget();
-    FEnterHint->setText(!field || DoesEnterLeadOn(*field)
-                            ? Localize("Enter goes on to the next field, Ctrl+Enter begins another line.")
-                            : Localize("Enter begins another line, Tab goes on to the next field."));
+    switch (field ? EnterKeyIn(*field) : tkNextField) {
+    case tkAsk: return FEnterHint->setText(Localize("Tab goes on to the next field, Ctrl+Enter begins another line."));
+    case tkNextField:
+        return FEnterHint->setText(Localize("Enter goes on to the next field, Ctrl+Enter begins another line."));
+    case tkNewLine: return FEnterHint->setText(Localize("Enter begins another line, Tab goes on to the next field."));
+    }
 }
 
 /// Enter goes on as in other forms: the next value would be added to this one.
@@ -417,19 +434,18 @@ void TfrmRecordEditor::GoBackToLastField()
 
 /// Behind the last value of a new record comes the next one. Whoever types several without looking would press OK with
 /// a blank, and go on in the grid, over the record that he has just typed.
-bool TfrmRecordEditor::GoToField(bool next)
+bool TfrmRecordEditor::focusNextPrevChild(bool next)
 {
     QWidget* field = focusWidget();
+    FNote = nullptr;
     const bool moved = TDialogForm::focusNextPrevChild(next);
     const bool isBehind = next && FRecordGroupBox->isAncestorOf(field) && !FRecordGroupBox->isAncestorOf(focusWidget());
     if (isBehind)
         FLastField = field;
     // A yes/no box hands the focus on when the form lets the dataset go.
     if (const TDataSet* dataSet = FDataSource.GetDataSet();
-        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges()) {
-        FHabits.EndRecord();
+        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges())
         FNavigator->GetButton(nbAppend).click();
-    }
     return moved;
 }
 
@@ -465,7 +481,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
             GoToNextField();
             return true;
         }
-        FHabits.BeginLine();
+        FNote = static_cast<QWidget*>(watched);
     }
     return (key.key() == Qt::Key_Space && !qobject_cast<QCheckBox*>(watched) &&
             FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
@@ -488,11 +504,11 @@ bool TfrmRecordEditor::CloseQuery()
     return TDialogForm::CloseQuery();
 }
 
-void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName)
+void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
 {
-    TfrmRecordEditor editor(dataSet, FHabits);
+    TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey());
     editor.Execute(fieldName);
-    FHabits = editor.GetHabits();
+    settings.SetTextEnterKey(editor.GetEnterKey());
 }
 
 void TRecordEditors::EditText(TField& field)

@@ -3,6 +3,7 @@
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/ui/forms/DataSearch.h"
 #include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "lumbra/views/records/EntryHabits.h"
 #include "platform/data/DataSource.h"
 
@@ -20,12 +21,13 @@ class TZentLabel;
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    explicit TfrmRecordEditor(TDataSet& dataSet, const TEntryHabits& habits = {});
+    explicit TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey = tkNextField);
 
     /// Begins in that field, unless it is the key. Raises, before anything is shown, for a field of a type that has no
     /// editor.
     void Execute(const QString& fieldName = {});
-    const TEntryHabits& GetHabits() const { return FHabits; }
+    /// As the user has answered meanwhile.
+    TTextEnterKey GetEnterKey() const { return FEnterKey; }
 
 protected:
     bool ConfirmDismissal() override;
@@ -44,8 +46,8 @@ private:
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
     void GoToNextField();
-    bool GoToField(bool next);
-    bool DoesEnterLeadOn(const QWidget& field) const;
+    TTextEnterKey EnterKeyIn(const QWidget& field) const;
+    bool DoesEnterLeadOn(const QWidget& field);
     void ShowEnterHint();
     void GoToNextRecord();
     void OfferNextRecord();
@@ -64,6 +66,9 @@ private:
     TZentLabel* FEnterHint;
     TZentDBNavigator* FNavigator;
     TEntryHabits FHabits;
+    TTextEnterKey FEnterKey;
+    /// To which the user adds lines, whatever Enter does elsewhere.
+    const QWidget* FNote = nullptr;
     /// From which a key has led to the buttons.
     QWidget* FLastField = nullptr;
     /// Has led from a field to the next one, or to the buttons.
@@ -75,12 +80,8 @@ class TRecordEditors : public TObject, public IRecordEditors {
     Q_OBJECT
     Q_INTERFACES(IRecordEditors)
 public:
-    void EditRecord(TDataSet& dataSet, const QString& fieldName) override;
+    void EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings) override;
     void EditText(TField& field) override;
     void EditImage(TField& field) override;
     void EditBlob(TField& field) override;
-
-private:
-    /// Whoever has typed new records with Enter goes on so when he corrects one.
-    TEntryHabits FHabits;
 };

@@ -100,9 +100,8 @@ TTextKind TTextKinds::Of(const TField& field) const
         remarks += IsRemark(text);
         severalLines += text.trimmed().contains(u'\n');
     }
-    if (severalLines > 0 && 20 * severalLines >= texts)
-        return TTextKind::Lines;
-    if (IsAmongLines(FDataSet) || (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts)))
+    if (IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
+        (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts)))
         return TTextKind::Note;
     return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
 }

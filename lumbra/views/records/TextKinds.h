@@ -13,9 +13,7 @@ enum class TTextKind {
     Value,
     /// Of a table that is still empty nobody knows.
     Any,
-    Note,
-    /// Notes, some of which have several lines.
-    Lines
+    Note
 };
 
 /// Knows the kinds by the columns' sizes, and by the starts of some of their texts, which it reads once. Those come

@@ -553,80 +553,74 @@ TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
     }
 }
 
-TEST_F(Viewers, EnterLeadsOnFromATextOfOneLineWhateverItsColumnMayHold)
+TEST_F(Viewers, EnterLeavesATextOrBeginsALineInItAsTheUserHasAnswered)
 {
-    Open("create table t(item text, n integer, note text); insert into t values ('Tomato', 12, null), ('Onion', 3, "
-         "'not on Mondays'),"
-         "('Leek', 1, null)");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "↵14⇥one↵two");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select item, n, replace(note, char(10), '/') from t limit 1"),
-                ElementsAre("Tomato|14|one/two"));
-}
-
-TEST_F(Viewers, EnterLeavesANoteToWhichItHasLed)
-{
-    Open("create table t(name text, note text, n integer); insert into t values ('Ann', 'two' || char(10) || 'lines', "
-         "1)");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Eve↵↵7");
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ben↵called↵8↵Cem⇥three↵lines");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, replace(note, char(10), '/'), n from t"),
-                ElementsAre("Eve|two/lines|7", "Ben|called|8", "Cem|three/lines|"));
-}
-
-TEST_F(Viewers, EnterBehindAClickedTextBeginsALineUntilItHasLedOn)
-{
-    // What is typed before and behind a click at the end of the note.
-    const std::tuple<const char*, const char*, const char*> cases[] = {{"", "↵two↵three", "one/two/three|old"},
-                                                                       {"", ", 2↵two", "one, 2/two|old"},
-                                                                       {"Eve↵", "↵two↵three", "one/two/three|old"},
-                                                                       {"Eve↵↵", "s↵7", "ones|7"},
-                                                                       {"Eve↵⇥", "s↵two", "ones/two|old"}};
-    for (const auto& [before, behind, stored] : cases) {
-        Open("create table t(name text, note text, next text); insert into t values ('Ann', 'one', 'old')");
-        const TDialogDriver user({[before = before, behind = behind](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, before);
-            Click(EditorOf(form, "note"));
-            TypeKeys(form, behind);
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select replace(note, char(10), '/'), next from t"), ElementsAre(stored))
-            << before << behind;
+    // For a new record, what is stored of it by either answer.
+    const std::tuple<const char*, QStringList, QStringList> cases[] = {
+        {"Ann↵555↵one↵Ben⇥7⇥two", {"Ann|555|one", "Ben|7|two"}, {"Ann/555/one/Ben|7|two"}},
+        // Nobody means a line in a text that is still empty.
+        {"Ann⇥↵one↵two⇥Ben", {"Ann||one", "two|Ben|"}, {"Ann||one/two", "Ben||"}}};
+    for (const auto& [keys, goingOn, withLines] : cases) {
+        for (const char* answer : {"Yes", "No"}) {
+            Open("create table t(name text, phone text, note text)");
+            Rows().Append();
+            const TStep type = [keys = keys](QDialog& form) {
+                form.activateWindow();
+                ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                TypeKeys(form, keys);
+                PressButton(form, "OK");
+            };
+            const TDialogDriver user({type, Pressing(answer)});
+            TfrmRecordEditor(Rows(), tkAsk).Execute();
+            EXPECT_EQ(Stored("select replace(name, char(10), '/'), phone, replace(note, char(10), '/') from t"),
+                      answer == QString("Yes") ? goingOn : withLines)
+                << keys << answer;
+        }
     }
 }
 
-TEST_F(Viewers, WhoeverHasTypedRecordsWithEnterCorrectsThemSoToo)
+TEST_F(Viewers, TheAnswerWhatEnterDoesHoldsForTheNextRecordEditor)
 {
     Open("create table t(name text, village text, phone text); insert into t values ('Ann', null, '1')");
-    const auto typing = [](const QString& field, const QString& keys) {
+    Program.Settings().SetTextEnterKey(tkAsk);
+    const auto typing = [](const char* keys) {
         return [=](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            if (!field.isEmpty())
-                Click(EditorOf(form, field));
             TypeKeys(form, keys);
+            // Behind the question, what is typed replaces the next field's value as before it.
+            TypeKeys(form, "3");
             PressButton(form, "OK");
         };
     };
-    const TDialogDriver user({typing({}, "↵↵"), typing("village", "2↵3")});
-    GetService<IRecordEditors>()->EditRecord(Rows(), {});
-    GetService<IRecordEditors>()->EditRecord(Rows(), {});
+    const TDialogDriver user({typing("2↵"), Pressing("Yes"), typing("4↵")});
+    GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2|3"));
+    GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
+    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("4|3"));
+}
+
+TEST_F(Viewers, EnterBeginsALineWhereTheCursorWasSetAndInAClickedNote)
+{
+    // What is typed behind a click at the end of the note.
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"one", "↵two↵three", "one/two/three|old"},
+        {"one", "s↵7", "ones|7"},
+        {"Rain.\nRead.", " Slept.↵Ate.", "Rain./Read. Slept./Ate.|old"}};
+    for (const auto& [note, keys, stored] : cases) {
+        Open(
+            Format("create table t(name text, note text, next text); insert into t values ('Ann', '%s', 'old')", note));
+        const TDialogDriver user({[keys = keys](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            Click(EditorOf(form, "note"));
+            PressKey(form, Qt::Key_End, Qt::ControlModifier);
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select replace(note, char(10), '/'), next from t"), ElementsAre(stored)) << keys;
+    }
 }
 
 TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
@@ -639,11 +633,6 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
          {"1|Carl|Lynn", "2|Dora|Boston", "3|Emil|"}},
         {"isbn text primary key, title text", "isbn", "978↵Emma↵979↵Ivanhoe↵", {"978|Emma", "979|Ivanhoe"}},
         {"id integer primary key, name text", "id", "8↵Carl↵9↵Dora↵", {"8|Carl", "9|Dora"}},
-        {"name text, note text", "name", "Ann⇥a⇥Ben⇥b↵c⇥Cem", {"Ann|a", "Ben|b", "c", "Cem|"}},
-        {"name text, note text); insert into t values ('a', 'b' || char(10) || 'c'",
-         "name",
-         "Ann⇥a↵b",
-         {"a|b", "c", "Ann|a", "b"}},
         {"name text, note text", "name", "Ann⇥a⇥Ben⇥↵Cem⇥b", {"Ann|a", "Ben|", "Cem|b"}},
         {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
     for (const auto& [columns, first, keys, stored] : cases) {
@@ -681,23 +670,6 @@ TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
     EXPECT_THAT(Stored("select name, city, phone from t"), ElementsAre("Ann|Rome|1", "Ben|Oslo|2", "Cem|Bari|3"));
 }
 
-TEST_F(Viewers, TheRecordEditorBeginsInTheClickedCellsFieldWhereEnterBeginsALine)
-{
-    Open("create table t(name text, sizes text, wishes text); insert into t values ('Awa', null, 'long')");
-    const auto typing = [](const char* keys) {
-        return [=](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, keys);
-            PressButton(form, "OK");
-        };
-    };
-    const TDialogDriver user({typing("95↵104"), typing("↵↵wide")});
-    TfrmRecordEditor(Rows()).Execute("sizes");
-    TfrmRecordEditor(Rows()).Execute("name");
-    EXPECT_THAT(Stored("select name, replace(sizes, char(10), '/'), wishes from t"), ElementsAre("Awa|95/104|wide"));
-}
-
 TEST_F(Viewers, ANewRecordThatWasBegunInTheGridGoesOnInTheRecordEditor)
 {
     Open("create table t(id integer primary key, name text not null, phone text)");
@@ -706,22 +678,6 @@ TEST_F(Viewers, ANewRecordThatWasBegunInTheGridGoesOnInTheRecordEditor)
     const TDialogDriver user({TypingAndOk("49")});
     TfrmRecordEditor(Rows()).Execute("phone");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Tina|49"));
-}
-
-TEST_F(Viewers, AClickedRemarkOfANewRecordTakesAllItsLines)
-{
-    Open("create table t(name text, remark text)");
-    Rows().Append();
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Ann");
-        Click(EditorOf(form, "remark"));
-        TypeKeys(form, "a↵b↵c");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, replace(remark, char(10), '/') from t"), ElementsAre("Ann|a/b/c"));
 }
 
 TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
@@ -849,26 +805,6 @@ TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Tom Brown|25"));
-}
-
-TEST_F(Viewers, EnterBeginsALineInAClickedNoteAlsoForWhoeverHasLeftFieldsWithIt)
-{
-    Open("create table t(name text, note text, phone text);"
-         "insert into t values ('Ben', 'Rain.' || char(10) || 'Read.', '555')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        Click(EditorOf(form, "note"));
-        PressKey(form, Qt::Key_End, Qt::ControlModifier);
-        TypeKeys(form, " Slept.↵Ate.");
-        PressButton(form, "OK");
-    }});
-    TEntryHabits enter;
-    enter.GoOnByEnter();
-    enter.GoOnByEnter();
-    TfrmRecordEditor(Rows(), enter).Execute();
-    EXPECT_THAT(Stored("select replace(note, char(10), '/'), phone from t"),
-                ElementsAre("Rain./Read. Slept./Ate.|555"));
 }
 
 TEST_F(Viewers, EnterLeadsOnFromAFieldOfOneLineWhileShiftIsStillHeld)
@@ -1056,12 +992,12 @@ TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Lang⇥5243 1191⇥ three⇥↵more");
+        TypeKeys(form, "Lang⇥5243 1191⇥ three⇥");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/'), replace(paid, char(10), '/') from t"),
-                ElementsAre("Lang|5243 1191|one/two three|in cash, late/more"));
+    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/'), paid from t"),
+                ElementsAre("Lang|5243 1191|one/two three|in cash, late"));
 }
 
 TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
@@ -1101,7 +1037,7 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
-        TfrmRecordEditor(Rows()).Execute();
+        TfrmRecordEditor(Rows(), tkNewLine).Execute();
         PressEditButton("b");
         EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;
     }

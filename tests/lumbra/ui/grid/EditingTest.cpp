@@ -354,6 +354,29 @@ TEST(GridEditing, ANumberThatIsStoredAsATextIsTypedOnceMoreToBecomeOne)
     EXPECT_THAT(db.Shell("select quote(ice) from t where ice is not null"), ElementsAre("2.5"));
 }
 
+TEST(GridEditing, ANumberIsChangedWithTheZerosThatItsCellShows)
+{
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    // In each locale: 12.50 becomes 12.75, and 45.000 becomes 46.000.
+    for (const char* locale : {"en_US", "fr_FR"}) {
+        QLocale::setDefault(QLocale(locale));
+        TTestDatabase db("create table t(price decimal(9, 2), kg decimal(9, 3)); insert into t values (12.5, 45)");
+        TOpenTable table(db, "t");
+        RebuildDataSetFields(table, {}, TRecordNumbers::Hide);
+        TShownGrid grid(table);
+        grid.Click(0, 0);
+        grid.Press(Qt::Key_F2);
+        grid.Press(Qt::Key_Backspace);
+        grid.Press(Qt::Key_Backspace);
+        TypeKeys(grid, "75⇥");
+        grid.Press(Qt::Key_F2);
+        for (int digit = 0; digit < 5; ++digit)
+            grid.Press(Qt::Key_Backspace);
+        TypeKeys(grid, "6" + QLocale().decimalPoint() + "000↓");
+        EXPECT_THAT(db.Shell("select price, kg from t where price is not null"), ElementsAre("12.75|46")) << locale;
+    }
+}
+
 TEST(GridEditing, CtrlSStoresTheRow)
 {
     TTestDatabase db("create table t(a int); insert into t values (1)");
