@@ -15,7 +15,8 @@ class TImportedRows {
 public:
     /// From the JSON dataset format.
     explicit TImportedRows(const QByteArray& json);
-    /// From a text. Where its first row holds values, these name the columns too: by them people know their columns.
+    /// From a text. Where its first row holds values, the columns are called by these, as people know them, and by
+    /// their numbers.
     TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names,
                   std::optional<QChar> knownDelimiter = {});
 
@@ -26,7 +27,7 @@ public:
     TDataSet& GetDataSet() { return FDataSet; }
     qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
     bool IsText() const { return !FJSON; }
-    /// Otherwise its columns are called by the values of the first row.
+    /// Otherwise its columns are called by their numbers and the values of the first row.
     bool HasNames() const { return FHasNames; }
     /// One value that was copied in a grid.
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }

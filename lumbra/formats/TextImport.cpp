@@ -69,14 +69,22 @@ QStringList NamesOf(const QVariantList& header)
     return UniqueNames(names);
 }
 
+/// As "4: Smith", for several columns may begin with the same value. From ten columns on it is "04: Smith", so that the
+/// names also sort in the order of the columns.
+QString NameByFirstValue(const QVariantList& firstRecord, qsizetype index)
+{
+    const qsizetype digits = QString::number(firstRecord.size()).size();
+    const QString number = QString::number(index + 1).rightJustified(digits, u'0');
+    return (number + ": " + firstRecord[index].toString()).simplified();
+}
+
 QList<TFieldInfo> DescribeColumns(const QVariantList& firstRecord, TFirstRow firstRow, TFieldTyping typing)
 {
     constexpr TFieldTypes Detectable{ftWideMemo, ftBoolean, ftFloat, ftWideString, ftLargeint};
     QVariantList names = firstRecord;
-    for (qsizetype index = 0; index < names.size() && firstRow == TFirstRow::Values; ++index) {
-        if (typing == TFieldTyping::AutoDetect || names[index].toString().isEmpty())
-            names[index] = Format("Field_%d", index + 1);
-    }
+    for (qsizetype index = 0; index < names.size() && firstRow == TFirstRow::Values; ++index)
+        names[index] =
+            typing == TFieldTyping::AutoDetect ? Format("Field_%d", index + 1) : NameByFirstValue(firstRecord, index);
     QList<TFieldInfo> columns;
     for (const QString& name : NamesOf(names))
         columns.append({name, typing == TFieldTyping::AutoDetect ? Detectable : TFieldTypes{ftWideMemo}});

@@ -22,8 +22,8 @@ struct TTextFormat {
                               std::optional<QChar> knownDelimiter = {});
 };
 
-/// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by the
-/// first of them where the text has no names.
+/// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by its
+/// number and the first of them where the text has no names.
 enum class TFieldTyping { AutoDetect, Text };
 
 /// The sender, a message, and a flag that cancels.

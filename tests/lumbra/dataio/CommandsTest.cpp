@@ -280,6 +280,29 @@ TEST_F(Transfer, PastedRowsFollowTheChosenMapping)
     EXPECT_EQ(RunShell(file, "select * from t"), QStringList{"1|Ada|Ada"});
 }
 
+TEST_F(Transfer, ColumnsWithoutAHeadingAreOfferedByNumberAndFirstValue)
+{
+    const QString file = Program.OpenNew("create table t(knitter integer, day date, pieces integer)");
+    ShowRowsOf("t");
+    const QString row = "%1\t2026-12-21\tHue\t1\t\t\"two\nlines\"\thue\t8\t9\t10\n";
+    QGuiApplication::clipboard()->setText(row.arg(1) + row.arg(14));
+    const auto choose = [](QDialog& dialog) {
+        auto& grid = *dialog.findChild<TZentMappingsGrid*>();
+        EXPECT_EQ(grid.PickList, (QStringList{"", "01: 1", "02: 2026-12-21", "03: Hue", "04: 1", "05:", "06: two lines",
+                                              "07: hue", "08: 8", "09: 9", "10: 10"}));
+        TDataSet& rows = *grid.GetDataSet();
+        for (const auto& [name, source] : {std::pair("knitter", 1), {"day", 2}, {"pieces", 4}}) {
+            EXPECT_TRUE(rows.Locate("DestinationField", name));
+            rows.Edit();
+            rows.FieldByName("SourceField").SetAsString(grid.PickList.value(source));
+        }
+        PressButton(dialog, "OK");
+    };
+    const TDialogDriver user({Pressing("Yes"), choose});
+    Program.Trigger("acPasteRecords");
+    EXPECT_EQ(RunShell(file, "select * from t"), (QStringList{"1|2026-12-21|1", "14|2026-12-21|1"}));
+}
+
 TEST_F(Transfer, ACopiedRecordGetsANewNumberOnlyWhereItsOwnIsTaken)
 {
     const QString file = Program.OpenNew(
