@@ -144,12 +144,11 @@ static QString WithoutCurrency(const QString& number)
     if (text.isEmpty() || (text.back().isDigit() && (text.front().isDigit() || text.front() == u'-')))
         return number;
     const QString sign = QLocale().currencySymbol();
-    QString amount = text.startsWith(sign) ? text.sliced(sign.size()).trimmed()
-                     : text.endsWith(sign) ? text.chopped(sign.size()).trimmed()
-                                           : QString();
-    // Rs.500 is a short word with its point, and no half. Of a sign like $ that is none.
-    if (text.startsWith(sign) && amount.startsWith(u'.') && sign.back().isLetter())
-        amount = amount.sliced(1).trimmed();
+    // Rs.500 has the point of a short word, and is no half. A sign like $ has none.
+    const bool hasPoint = text.startsWith(sign + u'.') && sign.back().isLetter();
+    const QString amount = text.startsWith(sign) ? text.sliced(sign.size() + int{hasPoint}).trimmed()
+                           : text.endsWith(sign) ? text.chopped(sign.size()).trimmed()
+                                                 : QString();
     // The sign may be letters, which end other texts too.
     return !amount.isEmpty() && amount.back().isDigit() ? amount : number;
 }
@@ -230,7 +229,7 @@ void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSe
     const QString text = ReadableText(field, typed);
     CheckDigits(field, text);
     // Among thousandths, 12,000 is twelve.
-    const bool hasThousandths = text.contains(u',') && field.GetDisplayFormat().endsWith(".000");
+    const bool hasThousandths = text.contains(u',') && field.GetDisplayFormat().contains(".000");
     if (hasThousandths || (!field.IsNumber() && !IsNumber(former)))
         return;
     if (const std::optional<TOpenNumber> open = TryReadOpenNumber(text, settings))

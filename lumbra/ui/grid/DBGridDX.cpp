@@ -56,6 +56,7 @@ void TZentDBGridDX::ConnectParts()
                                    DataSetChanged();
                                }};
     FData->OnLongWork = {this, &TZentDBGridDX::RunLongWork};
+    FData->OnLastRow = {this, [this] { OnLastRow(); }};
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
     FEditing->OnEnter = {this, [this](bool& goesDown) { OnEnter(goesDown); }};
@@ -530,7 +531,8 @@ bool TZentDBGridDX::HandleKey(const QKeyEvent& key)
     const bool stepsUp = key.matches(QKeySequence::MoveToPreviousLine) && !key.isAutoRepeat();
     if (stepsUp && FView->GetCurrentRow() <= 0 && FView->GetRowMark() == TRowMark::Current && FFilter->Enter())
         return true;
-    if (key.matches(QKeySequence::MoveToNextLine) && !key.isAutoRepeat() && FData->BeginRowBehindUnseen())
+    if (key.matches(QKeySequence::MoveToNextLine) && !key.isAutoRepeat() &&
+        FData->BeginRowBehindUnseen(FView->GetCurrentColumn()))
         return true;
     if (key.key() != Qt::Key_Delete || key.modifiers().testFlag(Qt::ShiftModifier))
         return FEditing->HandleKey(key);

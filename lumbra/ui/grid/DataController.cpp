@@ -80,12 +80,27 @@ bool TZentGridDBDataController::Edit()
     return GetWritableDataSet() && FLink->Edit();
 }
 
-bool TZentGridDBDataController::BeginRowBehindUnseen()
+bool TZentGridDBDataController::LacksValueBelow(int column) const
+{
+    const QModelIndex cell = Model.index(View.GetCurrentRow() + 1, column);
+    return cell.data(TDataSetTableModel::IsNullRole).toBool();
+}
+
+bool TZentGridDBDataController::BeginRowBehindUnseen(int column)
 {
     TDataSet* dataSet = GetWritableDataSet();
-    if (!dataSet || !FPlace.IsAtFormerEnd())
+    if (!dataSet || !FPlace.IsAtFormerEnd() || LacksValueBelow(column))
         return false;
     dataSet->Append();
+    return true;
+}
+
+bool TZentGridDBDataController::GoToAddedRow(int column)
+{
+    OnLastRow();
+    if (!LacksValueBelow(column) || !MoveBy(1))
+        return false;
+    View.SetCurrentColumn(column);
     return true;
 }
 

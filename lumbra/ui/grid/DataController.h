@@ -28,6 +28,8 @@ public:
     TMethodOf<> OnUpdateData;
     /// The current record is another, or holds other values.
     TMethodOf<> OnRecordChanged;
+    /// The handler brings the rows that others have added.
+    TMethodOf<> OnLastRow;
     /// The handler runs work that only reads, but may take long.
     TMethodOf<const std::function<void()>&> OnLongWork = [](const std::function<void()>& work) { work(); };
 
@@ -50,8 +52,11 @@ public:
     int GetNewRowColumn() const { return FNewRowColumn; }
     void SetNewRowColumn(int column) { FNewRowColumn = column; }
     /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
-    /// them. False, and nothing happens, anywhere else.
-    bool BeginRowBehindUnseen();
+    /// them. False, and nothing happens, anywhere else, and where theirs lacks a value in that column.
+    bool BeginRowBehindUnseen(int column);
+    /// From the last row to the next one that others have added meanwhile, if that lacks a value in the column: whoever
+    /// completes their rows goes on with it. What it holds would be replaced.
+    bool GoToAddedRow(int column);
     /// Begins editing the current record, where that is allowed.
     bool Edit();
 
@@ -76,6 +81,7 @@ private:
     using TVisitor = std::function<void(const TRecordBuffer&)>;
 
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
+    bool LacksValueBelow(int column) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
     void GoToField(const TField& field);

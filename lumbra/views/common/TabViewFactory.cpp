@@ -43,6 +43,7 @@ void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainView
     viewModel.OnUnaskedWork = [&viewModel](const std::function<void()>& work) {
         RunStoppable(&viewModel.Rows(), work, TWorkOrigin::Program);
     };
+    grid.OnLastRow = {&viewModel, &TRowsViewModel::ShowAddedRows};
     grid.OnEnter = [&main](bool& goesDown) { goesDown = DoesEnterGoDown(main.Settings()); };
     BindProperties(&results, &viewModel, {"Shown"}, "OnShownChange");
     BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});

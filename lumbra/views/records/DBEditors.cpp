@@ -53,8 +53,6 @@ public:
     bool HasSetCursor = false;
 
     virtual bool TakesLines() const { return !isReadOnly(); }
-    /// Also an empty one.
-    bool IsReplacedByTyping() const { return textCursor().selectedText().size() == document()->characterCount() - 1; }
 
 protected:
     /// The keys that lead to other records turn the pages of a long note. Behind its end Page Down leads on, or the
@@ -78,7 +76,7 @@ protected:
         // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
         // each record's note believes to be behind it.
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
-        if (isAdded && IsReplacedByTyping())
+        if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
         if (isEnter && !isReadOnly())
             return insertPlainText("\n");
@@ -287,7 +285,7 @@ QString TZentDBTextEdit::GetText() const
 }
 
 TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, TTextKind kind)
-    : TZentDBEditor(parent), FMemo(kind == TTextKind::OneLine ? new TLineMemo(this) : new TFieldMemo(this)), FKind(kind)
+    : TZentDBEditor(parent), FMemo(kind == TTextKind::OneLine ? new TLineMemo(this) : new TFieldMemo(this))
 {
     constexpr int MemoLines = 4;
     const int lines = kind == TTextKind::OneLine ? 1 : MemoLines;
@@ -313,22 +311,17 @@ bool TZentDBRichEdit::TakesLines() const
 
 bool TZentDBRichEdit::HasNote() const
 {
-    return FMemo->HoldsNotes ? !FMemo->document()->isEmpty() : IsNote(GetText());
-}
-
-bool TZentDBRichEdit::HasValue() const
-{
-    return FKind == TTextKind::Value && !IsNote(GetText());
+    return FMemo->HoldsNotes || IsNote(GetText());
 }
 
 bool TZentDBRichEdit::HasSetCursor() const
 {
-    return FMemo->HasSetCursor && !FMemo->document()->isEmpty();
+    return FMemo->HasSetCursor;
 }
 
-bool TZentDBRichEdit::BeginsAnew() const
+bool TZentDBRichEdit::IsEmpty() const
 {
-    return FMemo->IsReplacedByTyping();
+    return FMemo->document()->isEmpty();
 }
 
 void TZentDBRichEdit::ShowContent(const TContent& content)

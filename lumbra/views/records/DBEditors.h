@@ -105,11 +105,9 @@ public:
     bool TakesLines() const;
     /// By the other records too, where this one's text is short.
     bool HasNote() const;
-    bool HasValue() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
-    /// There is none yet, or the next letter replaces it.
-    bool BeginsAnew() const;
+    bool IsEmpty() const;
 
 protected:
     void ShowContent(const TContent& content) override;
@@ -117,7 +115,6 @@ protected:
 
 private:
     TFieldMemo* FMemo;
-    TTextKind FKind;
 };
 
 /// Null, and a value that is neither true nor false, show as a third state with their text beside it.

@@ -142,7 +142,9 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
     auto* rows = new QVBoxLayout(FRecordGroupBox);
     rows->setSpacing(GetUxGuide().GetSpacingUnrelatedControlsVert());
     ConnectGuarded(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
-        ShowFocusedRow(focused);
+        // Under a second click the text would stand elsewhere. The first key shows all of it.
+        if (!QGuiApplication::mouseButtons())
+            ShowFocusedRow(focused);
         ShowEnterHint();
     });
 
@@ -178,12 +180,13 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     AddButton(Localize("Cancel"), mrCancel)->SetCancel(true);
     // One that was begun in the grid goes on where the user stands.
     const bool isNew = IsInUntouchedRow(*FDataSource.GetDataSet());
+    FIsBegunInGrid = !isNew && FDataSource.GetDataSet()->GetState() == dsInsert;
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(isNew ? NeedsNoText : IsKey);
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
     if (editor && editor->focusProxy() && !IsKey(*editor->GetField())) {
         editor->setFocus(Qt::TabFocusReason);
-        NoteClick(*editor->focusProxy());
+        FHabits.Click(*editor->focusProxy());
     }
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
@@ -282,6 +285,7 @@ void TfrmRecordEditor::AddRow(const TField& field, const TTextKinds& kinds)
 void TfrmRecordEditor::DataChange()
 {
     const TDataSet* dataSet = FDataSource.GetDataSet();
+    FIsBegunInGrid &= dataSet && dataSet->GetState() == dsInsert;
     if (!dataSet || !dataSet->GetActive())
         FRecordGroupBox->setTitle(GetCaption());
     else if (dataSet->GetState() == dsInsert)
@@ -350,18 +354,13 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     FHabits.Click(field);
 }
 
-/// Whoever has just set the cursor in a text, or adds to a stored note, begins a line there. Where there is no text
-/// yet, or none that stays, nobody means a second one.
+/// Whoever has set the cursor in a stored note adds lines to it. Without a first line nobody means a second one.
 TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
 {
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    if (!text || !text->TakesLines())
+    if (!text || !text->TakesLines() || text->IsEmpty())
         return tkNextField;
-    if (text->HasSetCursor())
-        return tkNewLine;
-    if (text->BeginsAnew() || text->HasValue())
-        return tkNextField;
-    return &field == FNote ? tkNewLine : FEnterKey;
+    return &field == FNote || (text->HasSetCursor() && text->HasNote()) ? tkNewLine : FEnterKey;
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -370,11 +369,12 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
 {
     if (EnterKeyIn(field) == tkAsk) {
         const QString question =
-            Localize("Should Enter go on to the next field, also from a text?") + "\n\n" +
-            Localize("With \"Yes\", Ctrl+Enter begins another line. With \"No\", Enter does, and Tab goes on. You can "
-                     "change this under Options, Grids.");
+            Localize("Should Enter begin another line in a text?") + "\n\n" +
+            Localize(
+                "\"No\" lets it go on to the next field, as Tab does, and Ctrl+Enter begins a line. You can change "
+                "this under Options, Grids.");
         const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-        FEnterKey = answer == mrNo ? tkNewLine : tkNextField;
+        FEnterKey = answer == mrYes ? tkNewLine : tkNextField;
     }
     return EnterKeyIn(field) == tkNextField;
 }
@@ -490,11 +490,14 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
 
 bool TfrmRecordEditor::ConfirmDismissal()
 {
-    return !HasChanges() || ConfirmLoss(Localize("Discard the changes?"));
+    return !HasChanges() || FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?"));
 }
 
 bool TfrmRecordEditor::CloseQuery()
 {
+    // Of a stored record, what was changed in the grid would stay.
+    if (FIsBegunInGrid && GetModalResult() != mrOk && !ConfirmLoss(Localize("Discard the changes?")))
+        return false;
     if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
         if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
             dataSet->Post();

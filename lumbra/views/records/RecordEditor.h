@@ -69,6 +69,8 @@ private:
     TTextEnterKey FEnterKey;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
+    /// The new record that the grid has handed over isn't stored yet.
+    bool FIsBegunInGrid = false;
     /// From which a key has led to the buttons.
     QWidget* FLastField = nullptr;
     /// Has led from a field to the next one, or to the buttons.

@@ -38,12 +38,6 @@ qsizetype CountSmallWords(const QString& text)
     return text.count(smallWord);
 }
 
-/// An address may have a second line as well.
-bool IsPhrase(const QString& text)
-{
-    return text.contains(u',') || CountSmallWords(text) > 1;
-}
-
 /// Somebody who types there adds to it. An address has a number, and another one takes its place.
 bool IsRemark(const QString& text)
 {
@@ -84,24 +78,20 @@ TTextKinds::TTextKinds(const TDataSet& dataSet) : FDataSet(dataSet), FTexts(Read
 
 TTextKind TTextKinds::Of(const TField& field) const
 {
-    constexpr int Enough = 5;
     if (IsOneLine(field))
         return TTextKind::OneLine;
     int texts = 0;
-    int phrases = 0;
     int notes = 0;
     int remarks = 0;
     int severalLines = 0;
     const QString name = field.GetFieldName();
     for (const QString& text : FTexts.GetNames().contains(name) ? FTexts.GetColumn(name) : QStringList()) {
         texts += !text.isEmpty();
-        phrases += IsPhrase(text);
         notes += IsNote(text);
         remarks += IsRemark(text);
         severalLines += text.trimmed().contains(u'\n');
     }
-    if (IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
-        (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts)))
-        return TTextKind::Note;
-    return texts >= Enough && 5 * (phrases + notes) < texts ? TTextKind::Value : TTextKind::Any;
+    const bool holdsNotes = IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
+                            (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts));
+    return holdsNotes ? TTextKind::Note : TTextKind::Any;
 }

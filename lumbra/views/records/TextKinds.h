@@ -9,9 +9,6 @@ class TField;
 enum class TTextKind {
     /// By its size.
     OneLine,
-    /// Names, codes and the like.
-    Value,
-    /// Of a table that is still empty nobody knows.
     Any,
     Note
 };

@@ -264,23 +264,24 @@ TEST_F(DesignTab, ARefusedDesignStaysInTheEditorWhileItsDDLCanBeLookedAt)
     EXPECT_TRUE(Program.Tabs<TLumbraDDLViewModel>().first()->GetShowFormatted());
 }
 
-TEST_F(DesignTab, ATypeThatWouldChangeStoredValuesIsAppliedOnlyAfterAQuestion)
+TEST_F(DesignTab, ATypeThatWouldChangeOrNotReadStoredValuesIsAppliedOnlyAfterAQuestion)
 {
-    const QString file = Program.OpenNew("create table t(phone text); insert into t values ('06704059205');");
+    const QString file = Program.OpenNew("create table t(phone text); insert into t values ('06704059205'), ('12,5');");
     Open("t");
     Table().SQLiteFields().first()->SetSQLType("NUMBER");
     {
         const TDialogDriver user({Pressing(Qt::Key_Return)});
         Press("Apply");
         EXPECT_TRUE(user.Texts().value(0).contains("phone: 06704059205 → 6704059205"));
+        EXPECT_TRUE(user.Texts().value(0).contains("phone: 1, for example 12,5"));
     }
     EXPECT_TRUE(IsModified());
-    EXPECT_THAT(RunShell(file, "select phone from t"), ElementsAre("06704059205"));
+    EXPECT_THAT(RunShell(file, "select phone from t"), ElementsAre("06704059205", "12,5"));
 
     const TDialogDriver user({Pressing("Yes")});
     Press("Apply");
     EXPECT_FALSE(IsModified());
-    EXPECT_THAT(RunShell(file, "select phone from t"), ElementsAre("6704059205"));
+    EXPECT_THAT(RunShell(file, "select phone from t"), ElementsAre("6704059205", "12,5"));
 }
 
 TEST_F(DesignTab, ALongApplyHandlesEventsButNoInput)

@@ -261,6 +261,25 @@ TEST_F(SharedRows, WhoeverHasCorrectedWhatWasTheLastRowBeginsANewOne)
     }
 }
 
+TEST_F(SharedRows, WhoeverCompletesTheRowsOfAnotherProgramGoesOnWithItsNextOne)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    // Also the one that comes while he is typing.
+    for (const bool isSeen : {true, false}) {
+        for (const QString keys : {"x↵y↵z", "x↓y↓z"}) {
+            SCOPED_TRACE(Format("%s, seen: %d", keys, int(isSeen)));
+            Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+            GoTo("Dan", "note");
+            RunShell(File, "insert into t(name) values ('Eve');");
+            if (isSeen)
+                ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
+            TypeKeys(Program.Form(), keys);
+            Rows().CheckBrowseMode();
+            EXPECT_EQ(Stored("select name, note from t where id > 3"), QStringList({"Dan|x", "Eve|y", "|z"}));
+        }
+    }
+}
+
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
 {
     for (const QString order : {"", "order by id desc"}) {

@@ -573,7 +573,7 @@ TEST_F(Viewers, EnterLeavesATextOrBeginsALineInItAsTheUserHasAnswered)
             const TDialogDriver user({type, Pressing(answer)});
             TfrmRecordEditor(Rows(), tkAsk).Execute();
             EXPECT_EQ(Stored("select replace(name, char(10), '/'), phone, replace(note, char(10), '/') from t"),
-                      answer == QString("Yes") ? goingOn : withLines)
+                      answer == QString("No") ? goingOn : withLines)
                 << keys << answer;
         }
     }
@@ -593,19 +593,20 @@ TEST_F(Viewers, TheAnswerWhatEnterDoesHoldsForTheNextRecordEditor)
             PressButton(form, "OK");
         };
     };
-    const TDialogDriver user({typing("2↵"), Pressing("Yes"), typing("4↵")});
+    const TDialogDriver user({typing("2↵"), Pressing("No"), typing("4↵")});
     GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2|3"));
     GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("4|3"));
 }
 
-TEST_F(Viewers, EnterBeginsALineWhereTheCursorWasSetAndInAClickedNote)
+TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
 {
     // What is typed behind a click at the end of the note.
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"one", "↵two↵three", "one/two/three|old"},
+        {"one", "↵7", "one|7"},
         {"one", "s↵7", "ones|7"},
+        {"Rain.\nRead.", "↵Slept.↵Ate.", "Rain./Read./Slept./Ate.|old"},
         {"Rain.\nRead.", " Slept.↵Ate.", "Rain./Read. Slept./Ate.|old"}};
     for (const auto& [note, keys, stored] : cases) {
         Open(
@@ -678,6 +679,21 @@ TEST_F(Viewers, ANewRecordThatWasBegunInTheGridGoesOnInTheRecordEditor)
     const TDialogDriver user({TypingAndOk("49")});
     TfrmRecordEditor(Rows()).Execute("phone");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Tina|49"));
+}
+
+TEST_F(Viewers, CancelAsksBeforeItDropsANewRecordThatWasBegunInTheGrid)
+{
+    Open("create table t(name text)");
+    Rows().Append();
+    Field("name").SetAsString("Otto");
+    const TDialogDriver user({[](QDialog& form) {
+                                  PressButton(form, "Cancel");
+                                  PressKey(form, Qt::Key_Escape);
+                                  PressButton(form, "OK");
+                              },
+                              Pressing("No"), Pressing("No")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name from t"), ElementsAre("Otto"));
 }
 
 TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
@@ -760,7 +776,7 @@ TEST_F(Viewers, EnterEndsANewRecordBehindItsLastTextAlsoWhereAPictureFollows)
 
 TEST_F(Viewers, TheRecordEditorTellsWhatEnterDoesInAClickedText)
 {
-    Open("create table t(note text); insert into t values ('one')");
+    Open("create table t(note text); insert into t values ('one' || char(10) || 'two')");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
@@ -771,25 +787,6 @@ TEST_F(Viewers, TheRecordEditorTellsWhatEnterDoesInAClickedText)
         PressButton(form, "Cancel");
     }});
     TfrmRecordEditor(Rows()).Execute();
-}
-
-TEST_F(Viewers, EnterLeavesATextWhoseColumnHoldsOnlyShortOnesWhicheverKeyHasLedThere)
-{
-    Open("create table t(test text, result text);"
-         "insert into t values ('Brucella RBT', 'negative'), ('TB skin', 'doubtful'), ('a', 'b'), ('c', 'd'), ('e', "
-         "'f')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        PressKey(form, Qt::Key_Tab);
-        PressKey(form, Qt::Key_Backtab, Qt::ShiftModifier);
-        TypeKeys(form, "FMD↵positive");
-        Click(EditorOf(form, "test"));
-        TypeKeys(form, "↵too");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select replace(test, char(10), '/'), result from t limit 1"), ElementsAre("FMD/too|positive"));
 }
 
 TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)

@@ -377,16 +377,19 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     if (goesDown)
         OnEnter(goesDown);
     // The free line below the last record is the next one, also where that has stayed as it is.
-    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRow(&TDataSet::Append); };
+    const auto beginBelow = [&](int column) {
+        return rows && step > 0 && !key.isAutoRepeat() && (FData.GoToAddedRow(column) || BeginRow(&TDataSet::Append));
+    };
     if (!goesDown) {
         const bool moved = GoToNextCell(step);
-        if (!moved && beginBelow())
+        if (!moved && beginBelow(0) && IsInEmptyRow())
             GoToRowStart();
         return moved || FView.GetRowMark() == TRowMark::Inserting;
     }
     FView.SetSelection({});
     const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
-    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn) || beginBelow();
+    const int firstColumn = GetFirstColumn();
+    const bool moved = GoToNextRow(step, firstColumn, newRowColumn) || beginBelow(firstColumn);
     FPassedCell = FView.GetCurrentCell();
     return moved;
 }
@@ -411,13 +414,13 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
         return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     const bool mayBeginRow = step > 0 && wasEditing;
-    const bool hasBegunRow = mayBeginRow && FData.BeginRowBehindUnseen();
+    const bool hasBegunRow = mayBeginRow && FData.BeginRowBehindUnseen(column);
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (!hasBegunRow && FData.MoveBy(step)) {
         FView.SetCurrentColumn(column);
         return true;
     }
-    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast()))
+    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column)))
         newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
     return wasEditing;
 }
@@ -426,19 +429,19 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
     const int column = FView.GetCurrentColumn();
-    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.BeginRowBehindUnseen()))
+    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.BeginRowBehindUnseen(column)))
         return;
     FView.HandleMoveKey(key);
     if (MayBeginRow(key))
-        BeginRowBehindLast();
+        BeginRowBehindLast(column);
 }
 
-/// Whoever has corrected the last record goes on with the next one. False, and nothing happens, if a move has found
-/// one.
-bool TCellEditing::BeginRowBehindLast()
+/// Whoever has corrected the last record goes on with the next one. False if a move has found that, or others have just
+/// added it.
+bool TCellEditing::BeginRowBehindLast(int column)
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && dataSet->Eof() && InsertRow(&TDataSet::Append);
+    return dataSet && dataSet->Eof() && !FData.GoToAddedRow(column) && InsertRow(&TDataSet::Append);
 }
 
 /// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
@@ -674,7 +677,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRow(&TDataSet::Append)));
+        return MayBeginRow(key) &&
+               (LeaveTypedRow(column) || (atEnd && (FData.GoToAddedRow(column) || BeginRow(&TDataSet::Append))));
     }
     default: return TypeInto(key);
     }

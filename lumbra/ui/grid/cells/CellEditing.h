@@ -73,7 +73,7 @@ private:
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column);
-    bool BeginRowBehindLast();
+    bool BeginRowBehindLast(int column);
     bool InsertRow(void (TDataSet::*insert)());
     bool BeginRow(void (TDataSet::*insert)());
     bool CancelRow();

@@ -120,6 +120,10 @@ void WriteTypedText(TField& field, const QString& text)
                                       "another table; in the grid, \"...\" finds it.",
                                       text, field.GetDisplayName()));
     const QVariant former = ReadStoredValue(field);
+    // The cell may show it with more zeros.
+    const TStorageClass storage = StorageClassOf(former);
+    if (field.IsNumber() && (storage == Integer || storage == Float) && text == field.GetText())
+        return;
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
