@@ -10,8 +10,8 @@
 
 namespace {
 
-/// No later design brings the former values back.
-void ConfirmLostValues(QObject* source, QObject* target)
+/// No later design brings the former values back, and nobody looks for texts among numbers or dates.
+void ConfirmValues(QObject* source, QObject* target)
 {
     const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
     const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
@@ -19,12 +19,13 @@ void ConfirmLostValues(QObject* source, QObject* target)
     if (!table || !design || !owner || !owner->GetDatabase())
         return;
     TDLSQLiteDatabase& database = *owner->GetDatabase();
-    QStringList deleted, examples;
+    QStringList deleted, examples, unread;
     // No refresh meanwhile: it might free the table.
     owner->Update([&] {
         RunBreathing(database, [&] {
             deleted = FindDeletedValues(database, *table, *design);
             examples = FindConvertedValues(database, *table, *design);
+            unread = FindUnreadTexts(database, *table, *design);
         });
     });
     QString losses;
@@ -33,6 +34,10 @@ void ConfirmLostValues(QObject* source, QObject* target)
     if (!examples.isEmpty())
         losses += Localize("The new type would change stored values for good, for example:") + u'\n' +
                   examples.join(u'\n') + "\n\n";
+    if (!unread.isEmpty())
+        losses += Localize("The new type can't read these values. They stay texts, and sums and sorting are wrong until "
+                           "you type them again:") +
+                  u'\n' + unread.join(u'\n') + "\n\n";
     if (!losses.isEmpty() && !ConfirmLoss(losses + Localize("Apply the design?")))
         throw EAbort();
 }
@@ -42,7 +47,7 @@ void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, Q
 {
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
-    ConfirmLostValues(source, target);
+    ConfirmValues(source, target);
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
 }
 

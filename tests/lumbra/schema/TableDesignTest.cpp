@@ -551,6 +551,34 @@ TEST(TableDesign, StoredValuesThatANewTypeWouldChangeAreFound)
     }
 }
 
+TEST(TableDesign, TextsThatANewTypeCannotReadAreCounted)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"'12,5', '1 200,75', '0,5', 'none', '11', ' 1.5 ', '', ' ', null, x'3037', 7",
+         "real",
+         {"b c: 4, for example 0,5"}},
+        {"'12,5', '2026-08-12'", "int", {"b c: 2, for example 12,5"}},
+        {"'12.08.2026', '2026-08-12', '2026-08-12 10:15', '08:15', 2461265",
+         "date",
+         {"b c: 1, for example 12.08.2026"}},
+        {"'12', '1e3'", "decimal(10,2)", {}},
+        {"'12,5'", "varchar(10)", {}},
+        {"'12,5'", "blob", {}},
+        {"'6F9619FF-8B86-D011-B42D-00C04FC964FF'", "guid", {}},
+    };
+    for (const char* from : {"", "text"}) {
+        for (const auto& [values, to, counts] : cases) {
+            SCOPED_TRACE(testing::Message() << values << " to " << to);
+            TWorkbench bench(Format("create table t(a, [b c] %s); insert into t values (1, %s)", from,
+                                    QString(values).replace(", ", "), (1, ")));
+            TSQLiteTableInfo& design = bench.Design("t");
+            Column(design, "b c").SetSQLType(to);
+            Column(design, "b c").SetFieldName("renamed");
+            EXPECT_EQ(FindUnreadTexts(bench.Connection(), bench.Stored("t"), design), counts);
+        }
+    }
+}
+
 TEST(TableDesign, ValuesOfDeletedColumnsAreCounted)
 {
     TWorkbench bench("create table t(a, [b c], d, e); insert into t values (1, 'x', null, 0), (2, '', null, null)");
