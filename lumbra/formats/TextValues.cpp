@@ -223,11 +223,22 @@ std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatS
                        fraction.replace(u'.', settings.DecimalSeparator)};
 }
 
+/// Another number than 1 and 0 was meant for the next column.
+static void CheckYesOrNo(const TField& field, const QString& text, const TFormatSettings& settings,
+                         const QVariant& former)
+{
+    const bool heldNumber = IsNumber(former) && former.toDouble() != 0 && std::abs(former.toDouble()) != 1;
+    if (field.GetDataType() == ftBoolean && !heldNumber && IsNumber(StoredValueOf(field, text, settings, former)))
+        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
+                             Localize("Yes is written as 1, no as 0."));
+}
+
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former)
 {
     const QString text = ReadableText(field, typed);
     CheckDigits(field, text);
+    CheckYesOrNo(field, text, settings, former);
     // Among thousandths, 12,000 is twelve.
     const bool hasThousandths = text.contains(u',') && field.GetDisplayFormat().contains(".000");
     if (hasThousandths || (!field.IsNumber() && !IsNumber(former)))

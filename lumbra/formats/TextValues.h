@@ -37,7 +37,7 @@ struct TOpenNumber {
 /// whole thousands so, and a thousandth of the amount would be stored unnoticed.
 std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatSettings& settings);
 
-/// Raises where CheckDigits does, and for an open number.
+/// Raises where CheckDigits does, for an open number, and for one beside a yes or no.
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former);
 

@@ -531,8 +531,7 @@ bool TZentDBGridDX::HandleKey(const QKeyEvent& key)
     const bool stepsUp = key.matches(QKeySequence::MoveToPreviousLine) && !key.isAutoRepeat();
     if (stepsUp && FView->GetCurrentRow() <= 0 && FView->GetRowMark() == TRowMark::Current && FFilter->Enter())
         return true;
-    if (key.matches(QKeySequence::MoveToNextLine) && !key.isAutoRepeat() &&
-        FData->BeginRowBehindUnseen(FView->GetCurrentColumn()))
+    if (key.matches(QKeySequence::MoveToNextLine) && !key.isAutoRepeat() && FData->BeginRowBehindUnseen())
         return true;
     if (key.key() != Qt::Key_Delete || key.modifiers().testFlag(Qt::ShiftModifier))
         return FEditing->HandleKey(key);

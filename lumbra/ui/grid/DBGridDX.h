@@ -90,7 +90,7 @@ public:
     TNotifyEvent OnDblClick;
     /// Enter is about to leave a cell, and goes down unless the handler says no.
     TMethodOf<bool&> OnEnter;
-    /// A key is about to begin a new row below the last one. The handler brings those that others have added.
+    /// A key leads down from the last row, which was changed. The handler brings those that others have added.
     TMethodOf<> OnLastRow;
     TGridKeyEvent OnKeyDown, OnKeyUp;
     TGridKeyPressEvent OnKeyPress;

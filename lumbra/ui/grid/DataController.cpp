@@ -86,10 +86,10 @@ bool TZentGridDBDataController::LacksValueBelow(int column) const
     return cell.data(TDataSetTableModel::IsNullRole).toBool();
 }
 
-bool TZentGridDBDataController::BeginRowBehindUnseen(int column)
+bool TZentGridDBDataController::BeginRowBehindUnseen()
 {
     TDataSet* dataSet = GetWritableDataSet();
-    if (!dataSet || !FPlace.IsAtFormerEnd() || LacksValueBelow(column))
+    if (!dataSet || !FPlace.IsAtFormerEnd())
         return false;
     dataSet->Append();
     return true;

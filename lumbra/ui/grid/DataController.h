@@ -52,8 +52,9 @@ public:
     int GetNewRowColumn() const { return FNewRowColumn; }
     void SetNewRowColumn(int column) { FNewRowColumn = column; }
     /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
-    /// them. False, and nothing happens, anywhere else, and where theirs lacks a value in that column.
-    bool BeginRowBehindUnseen(int column);
+    /// them. False, and nothing happens, anywhere else.
+    bool BeginRowBehindUnseen();
+    bool LacksValueBelow(int column) const;
     /// From the last row to the next one that others have added meanwhile, if that lacks a value in the column: whoever
     /// completes their rows goes on with it. What it holds would be replaced.
     bool GoToAddedRow(int column);
@@ -81,7 +82,6 @@ private:
     using TVisitor = std::function<void(const TRecordBuffer&)>;
 
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
-    bool LacksValueBelow(int column) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
     void GoToField(const TField& field);

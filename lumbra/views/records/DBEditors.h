@@ -31,6 +31,7 @@ public:
     TField* GetField() const;
     /// The record gets it only when it is posted.
     bool HasTypedText() const { return FModified && GetText() != FShownText; }
+    virtual QString GetText() const = 0;
 
 protected:
     /// What an editor is to show.
@@ -46,7 +47,6 @@ protected:
     /// The control fills the editor and takes its focus.
     void SetControl(QWidget& control);
     virtual void ShowContent(const TContent& content) = 0;
-    virtual QString GetText() const = 0;
     /// To be called at each change by the user.
     void Edited();
 
@@ -70,9 +70,10 @@ class TZentDBTextEdit : public TZentDBEditor {
 public:
     explicit TZentDBTextEdit(QWidget* parent, TEditorKind kind = TEditorKind::Text);
 
+    QString GetText() const override;
+
 protected:
     void ShowContent(const TContent& content) override;
-    QString GetText() const override;
 
 private:
     ICellEditor* FEditor;
@@ -109,9 +110,10 @@ public:
     bool HasSetCursor() const;
     bool IsEmpty() const;
 
+    QString GetText() const override;
+
 protected:
     void ShowContent(const TContent& content) override;
-    QString GetText() const override;
 
 private:
     TFieldMemo* FMemo;
@@ -123,9 +125,10 @@ class TZentDBCheckBox : public TZentDBEditor {
 public:
     explicit TZentDBCheckBox(QWidget* parent);
 
+    QString GetText() const override;
+
 protected:
     void ShowContent(const TContent& content) override;
-    QString GetText() const override;
 
 private:
     void Choose(Qt::CheckState state);
@@ -145,9 +148,10 @@ public:
     /// The field, and the index of the button.
     TMethodOf<TField&, int> OnButtonClick;
 
+    QString GetText() const override { return {}; }
+
 protected:
     void ShowContent(const TContent& content) override;
-    QString GetText() const override { return {}; }
 
 private:
     TZentLabel* FSummary;

@@ -332,9 +332,12 @@ bool TfrmRecordEditor::HasChanges() const
 void TfrmRecordEditor::GoToNextField()
 {
     FSinceEnter.start();
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(focusWidget()->parentWidget());
+    const bool leavesText = text && text->TakesLines() && !text->IsEmpty();
     focusNextPrevChild(true);
     if (QWidget* editor = focusWidget())
         TellArrival(*editor);
+    FFollowsText = leavesText && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges();
 }
 
 /// In a new record a click into the field that has the focus anyway tells nothing.
@@ -351,6 +354,7 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     QWidget& field = qobject_cast<QPlainTextEdit*>(clicked.parentWidget()) ? *clicked.parentWidget() : clicked;
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
     FNote = text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert ? &field : nullptr;
+    FFollowsText = false;
     FHabits.Click(field);
 }
 
@@ -438,6 +442,7 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 {
     QWidget* field = focusWidget();
     FNote = nullptr;
+    FFollowsText = false;
     const bool moved = TDialogForm::focusNextPrevChild(next);
     const bool isBehind = next && FRecordGroupBox->isAncestorOf(field) && !FRecordGroupBox->isAncestorOf(focusWidget());
     if (isBehind)
@@ -493,12 +498,24 @@ bool TfrmRecordEditor::ConfirmDismissal()
     return !HasChanges() || FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?"));
 }
 
+/// The second line of a note, typed without looking, would be stored as another record.
+bool TfrmRecordEditor::ConfirmLoneText()
+{
+    const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    const auto typed = std::ranges::find_if(editors, &TZentDBEditor::HasTypedText);
+    return !FFollowsText || typed == editors.end() ||
+           ConfirmLoss(Localize("Store a record that holds nothing but \"%s\"?", (*typed)->GetText()) + "\n\n" +
+                       Localize("Ctrl+Enter begins another line in a text."));
+}
+
 bool TfrmRecordEditor::CloseQuery()
 {
     // Of a stored record, what was changed in the grid would stay.
     if (FIsBegunInGrid && GetModalResult() != mrOk && !ConfirmLoss(Localize("Discard the changes?")))
         return false;
     if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
+        if (GetModalResult() == mrOk && !ConfirmLoneText())
+            return false;
         if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
             dataSet->Post();
         else

@@ -53,6 +53,7 @@ private:
     void OfferNextRecord();
     void GoBackToLastField();
     bool IsTypedOn(const QKeyEvent& key) const;
+    bool ConfirmLoneText();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
@@ -71,6 +72,8 @@ private:
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.
     bool FIsBegunInGrid = false;
+    /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
+    bool FFollowsText = false;
     /// From which a key has led to the buttons.
     QWidget* FLastField = nullptr;
     /// Has led from a field to the next one, or to the buttons.

@@ -651,6 +651,23 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
     }
 }
 
+TEST_F(Viewers, TheSecondLineOfANoteIsNoRecordWithoutAQuestion)
+{
+    Open("create table t(id integer primary key, name text not null, note text)");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+                                  form.activateWindow();
+                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                  TypeKeys(form, "Ann↵called↵at noon");
+                                  PressButton(form, "OK");
+                                  TypeKeys(form, "⇥a record");
+                                  PressButton(form, "OK");
+                              },
+                              Pressing("No")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select name, note from t"), ElementsAre("Ann|called", "at noon|a record"));
+}
+
 TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
 {
     Open("create table t(id integer primary key, name text, city varchar(20), phone text);"

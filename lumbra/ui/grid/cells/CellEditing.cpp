@@ -377,19 +377,16 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     if (goesDown)
         OnEnter(goesDown);
     // The free line below the last record is the next one, also where that has stayed as it is.
-    const auto beginBelow = [&](int column) {
-        return rows && step > 0 && !key.isAutoRepeat() && (FData.GoToAddedRow(column) || BeginRow(&TDataSet::Append));
-    };
+    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRow(&TDataSet::Append); };
     if (!goesDown) {
         const bool moved = GoToNextCell(step);
-        if (!moved && beginBelow(0) && IsInEmptyRow())
+        if (!moved && beginBelow())
             GoToRowStart();
         return moved || FView.GetRowMark() == TRowMark::Inserting;
     }
     FView.SetSelection({});
     const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
-    const int firstColumn = GetFirstColumn();
-    const bool moved = GoToNextRow(step, firstColumn, newRowColumn) || beginBelow(firstColumn);
+    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn) || beginBelow();
     FPassedCell = FView.GetCurrentCell();
     return moved;
 }
@@ -414,7 +411,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
         return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     const bool mayBeginRow = step > 0 && wasEditing;
-    const bool hasBegunRow = mayBeginRow && FData.BeginRowBehindUnseen(column);
+    const bool hasBegunRow = mayBeginRow && !FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (!hasBegunRow && FData.MoveBy(step)) {
         FView.SetCurrentColumn(column);
@@ -429,7 +426,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
     const int column = FView.GetCurrentColumn();
-    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.BeginRowBehindUnseen(column)))
+    if (MayBeginRow(key) && (LeaveTypedRow(column) || (!FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen())))
         return;
     FView.HandleMoveKey(key);
     if (MayBeginRow(key))
@@ -677,8 +674,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) &&
-               (LeaveTypedRow(column) || (atEnd && (FData.GoToAddedRow(column) || BeginRow(&TDataSet::Append))));
+        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRow(&TDataSet::Append)));
     }
     default: return TypeInto(key);
     }

@@ -122,7 +122,8 @@ void WriteTypedText(TField& field, const QString& text)
     const QVariant former = ReadStoredValue(field);
     // The cell may show it with more zeros.
     const TStorageClass storage = StorageClassOf(former);
-    if (field.IsNumber() && (storage == Integer || storage == Float) && text == field.GetText())
+    if (field.IsNumber() && (storage == Integer || storage == Float) &&
+        text == field.TextIn(*rows->GetActiveRecord(), TTextForm::Edit))
         return;
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);

@@ -377,6 +377,15 @@ TEST(GridEditing, ANumberIsChangedWithTheZerosThatItsCellShows)
     }
 }
 
+TEST(GridEditing, AWholeNumberReplacesTheFractionInAColumnForWholeOnes)
+{
+    TTestDatabase db("create table t(n int); insert into t values (2.5)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "2↓");
+    EXPECT_THAT(db.Shell("select n from t where n is not null"), ElementsAre("2"));
+}
+
 TEST(GridEditing, CtrlSStoresTheRow)
 {
     TTestDatabase db("create table t(a int); insert into t values (1)");
