@@ -237,7 +237,8 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
             EXPECT_EQ(user.Enter(way, text), stored) << text;
         EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
-    EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
+    EXPECT_EQ(TUser("boolean").Enter(&TUser::Paste, "12.05"), "12.05");
+    EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "-") << "meant for the next column";
 }
 
 TEST(EnteredValues, MayHaveTheSignOfTheUsersCurrencyOnly)
