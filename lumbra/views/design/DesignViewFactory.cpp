@@ -8,24 +8,21 @@
 #include "lumbra/views/design/EditorContexts.h"
 #include "platform/rtl/Localize.h"
 
+#include <QLocale>
+
 namespace {
 
 /// No later design brings the former values back, and nobody looks for texts among numbers or dates.
-void ConfirmValues(QObject* source, QObject* target)
+QString DescribeLosses(TDLSQLiteMetadata& owner, const TSQLiteTableInfo& table, const TSQLiteTableInfo& design)
 {
-    const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
-    const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
-    TDLSQLiteMetadata* owner = GetOwningMetadata(source);
-    if (!table || !design || !owner || !owner->GetDatabase())
-        return;
-    TDLSQLiteDatabase& database = *owner->GetDatabase();
+    TDLSQLiteDatabase& database = *owner.GetDatabase();
     QStringList deleted, examples, unread;
     // No refresh meanwhile: it might free the table.
-    owner->Update([&] {
+    owner.Update([&] {
         RunBreathing(database, [&] {
-            deleted = FindDeletedValues(database, *table, *design);
-            examples = FindConvertedValues(database, *table, *design);
-            unread = FindUnreadTexts(database, *table, *design);
+            deleted = FindDeletedValues(database, table, design);
+            examples = FindConvertedValues(database, table, design);
+            unread = FindUnreadTexts(database, table, design);
         });
     });
     QString losses;
@@ -35,10 +32,41 @@ void ConfirmValues(QObject* source, QObject* target)
         losses += Localize("The new type would change stored values for good, for example:") + u'\n' +
                   examples.join(u'\n') + "\n\n";
     if (!unread.isEmpty())
-        losses += Localize("The new type can't read these values. They stay texts, and sums and sorting are wrong until "
-                           "you type them again:") +
-                  u'\n' + unread.join(u'\n') + "\n\n";
-    if (!losses.isEmpty() && !ConfirmLoss(losses + Localize("Apply the design?")))
+        losses +=
+            Localize("The new type can't read these values. They stay texts, and sums and sorting are wrong until "
+                     "you type them again:") +
+            u'\n' + unread.join(u'\n') + "\n\n";
+    return losses;
+}
+
+/// Whoever types amounts with a point gets the right sums there.
+QString DescribeUntypedColumns(const TDLSQLiteDatabase& database, const TSQLiteTableInfo* table,
+                               const TSQLiteTableInfo& design)
+{
+    const QLocale locale;
+    if (locale.decimalPoint() == u'.')
+        return {};
+    const QStringList columns = FindNewUntypedColumns(database, table, design);
+    if (columns.isEmpty())
+        return {};
+    return Localize("Amounts need a type such as NUMERIC. Without one, %s is stored as a text, and sums are wrong. "
+                    "These columns have none:",
+                    locale.toString(12.5)) +
+           u'\n' + columns.join(", ") + "\n\n";
+}
+
+/// A new table has no source, and is created in the current database.
+void ConfirmValues(TDLSQLiteMetadata* current, QObject* source, QObject* target)
+{
+    const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
+    const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
+    TDLSQLiteMetadata* owner = table ? GetOwningMetadata(source) : current;
+    if (!design || !owner || !owner->GetDatabase())
+        return;
+    // Behind the reading of the values, a refresh may free the table.
+    const QString untyped = DescribeUntypedColumns(*owner->GetDatabase(), table, *design);
+    const QString losses = table ? DescribeLosses(*owner, *table, *design) : QString();
+    if (const QString news = losses + untyped; !news.isEmpty() && !ConfirmLoss(news + Localize("Apply the design?")))
         throw EAbort();
 }
 
@@ -47,7 +75,7 @@ void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, Q
 {
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
-    ConfirmValues(source, target);
+    ConfirmValues(main.GetCurrentMetadata(), source, target);
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
 }
 

@@ -297,10 +297,11 @@ TEST_F(DesignTab, WhoWritesADecimalCommaIsAskedOnceAboutNewColumnsWithoutAType)
         Press("Apply");
         EXPECT_TRUE(IsModified());
         Press("Apply");
-        EXPECT_TRUE(user.Texts().value(0).contains("12,5 is stored as a text, and sums are wrong:\ntransport\n"));
+        EXPECT_TRUE(user.Texts().value(0).contains(
+            "12,5 is stored as a text, and sums are wrong. These columns have none:\ntransport\n"));
     }
-    const TDialogDriver nobodyIsAsked;
     Add("Columns", "Fields", {Entering({{"FieldName", "price"}, {"SQLType", "MONEY"}})});
+    const TDialogDriver nobodyIsAsked;
     Press("Apply");
     EXPECT_FALSE(IsModified());
     EXPECT_THAT(RunShell(file, "select name from pragma_table_info('bales')"), ElementsAre("transport", "price"));
