@@ -378,7 +378,7 @@ bool TZentDBGridDX::IsEditorFocused() const
 
 void TZentDBGridDX::BeginNextRecordInFirstColumn()
 {
-    FData->SetNewRowColumn(0);
+    FData->SetNewRowColumn(FEditing->GetRowStart());
 }
 
 void TZentDBGridDX::EditCell()

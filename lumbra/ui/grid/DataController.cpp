@@ -178,7 +178,7 @@ void TZentGridDBDataController::GoToField(const TField& field)
 
 /// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and
 /// SQLite gives the row id itself.
-void TZentGridDBDataController::GoToTypedColumn(int column)
+int TZentGridDBDataController::GetTypedColumn(int column) const
 {
     const auto takesNoText = [this](int index) {
         const TField* field = Model.GetField(index);
@@ -186,8 +186,13 @@ void TZentGridDBDataController::GoToTypedColumn(int column)
     };
     while (takesNoText(column))
         ++column;
-    if (column < View.ColumnCount())
-        View.SetCurrentColumn(column);
+    return column;
+}
+
+void TZentGridDBDataController::GoToTypedColumn(int column)
+{
+    if (const int typed = GetTypedColumn(column); typed < View.ColumnCount())
+        View.SetCurrentColumn(typed);
 }
 
 /// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.

@@ -46,7 +46,8 @@ public:
     bool IsRowIDColumn(int column) const;
     /// Raises where a value that is typed or pasted without looking would give a stored row another number.
     void CheckIsNoRowNumber() const;
-    /// Makes that column the current one, or the next that takes the first text of a new row.
+    /// That column, or the next that takes the first text of a new row.
+    int GetTypedColumn(int column) const;
     void GoToTypedColumn(int column);
     /// Where the new row that was opened last was begun.
     int GetNewRowColumn() const { return FNewRowColumn; }

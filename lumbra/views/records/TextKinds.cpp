@@ -31,20 +31,6 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsTextField(*field); });
 }
 
-/// The words that begin with a small letter. Names, cities and codes have few.
-qsizetype CountSmallWords(const QString& text)
-{
-    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
-    return text.count(smallWord);
-}
-
-/// Somebody who types there adds to it. An address has a number, and another one takes its place.
-bool IsRemark(const QString& text)
-{
-    static const QRegularExpression digit("\\d");
-    return IsNote(text) || (text.count(u' ') > 1 && CountSmallWords(text) > 1 && !text.contains(digit));
-}
-
 TRecordSet ReadTexts(const TDataSet& dataSet)
 {
     constexpr int Records = 200;
@@ -74,6 +60,13 @@ TRecordSet ReadTexts(const TDataSet& dataSet)
 
 } // namespace
 
+bool IsRemark(const QString& text)
+{
+    static const QRegularExpression digit("\\d");
+    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
+    return IsNote(text) || (text.count(u' ') > 1 && text.count(smallWord) > 1 && !text.contains(digit));
+}
+
 TTextKinds::TTextKinds(const TDataSet& dataSet) : FDataSet(dataSet), FTexts(ReadTexts(dataSet)) {}
 
 TTextKind TTextKinds::Of(const TField& field) const
@@ -92,6 +85,6 @@ TTextKind TTextKinds::Of(const TField& field) const
         severalLines += text.trimmed().contains(u'\n');
     }
     const bool holdsNotes = IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
-                            (remarks > 0 && (4 * notes >= texts || 2 * remarks >= texts));
+                            (remarks > 0 && (4 * notes >= texts || 3 * remarks >= texts));
     return holdsNotes ? TTextKind::Note : TTextKind::Any;
 }

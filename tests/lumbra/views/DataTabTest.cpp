@@ -280,13 +280,18 @@ TEST_F(DataTab, EnterOnTheLastRecordGoesToTheFreeLineBelowIt)
 
 TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
 {
-    Open("create table t(surname text, name text, room text); insert into t values ('Gumbo', 'Anesu', 'R6')");
     Program.Settings().SetEnterKey(ekDown);
-    Grid().GetView().SetCurrentColumn(Column("name").Index);
-    Program.Action("acCloneRecord").trigger();
-    TypeKeys(Program.Form(), "Tariro↵Sibanda⇥Rudo⇥R7↵");
-    Rows().CheckBrowseMode();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Gumbo|Anesu|R6", "Gumbo|Tariro|R6", "Sibanda|Rudo|R7"));
+    for (const char* key : {"", "id integer primary key, "}) {
+        Open(Format("create table t(%ssurname text, name text, room text);"
+                    "insert into t(surname, name, room) values ('Gumbo', 'Anesu', 'R6')",
+                    key));
+        Grid().GetView().SetCurrentColumn(Column("name").Index);
+        Program.Action("acCloneRecord").trigger();
+        TypeKeys(Program.Form(), "Tariro↵Sibanda⇥Rudo⇥R7↵");
+        Rows().CheckBrowseMode();
+        EXPECT_THAT(Stored("select surname, name, room from t"),
+                    ElementsAre("Gumbo|Anesu|R6", "Gumbo|Tariro|R6", "Sibanda|Rudo|R7"));
+    }
 }
 
 TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)

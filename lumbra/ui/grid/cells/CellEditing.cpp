@@ -520,16 +520,23 @@ void TCellEditing::BeginClickedRow()
     isColumnChosen ? InsertRow(&TDataSet::Append) : BeginRow(&TDataSet::Append);
 }
 
-void TCellEditing::GoToRowStart()
+int TCellEditing::GetRowStart() const
 {
-    FData.GoToTypedColumn(0);
-    const int first = FView.GetCurrentColumn();
+    const int first = FData.GetTypedColumn(0);
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
     const TField* field = FData.Model.GetField(first);
-    if (!rows || !field || !rows->IsCounted(*field))
-        return;
     // A record of nothing but numbers would be stored shifted by one, without a word.
-    FData.GoToTypedColumn(first + 1);
+    const int next = rows && field && rows->IsCounted(*field) ? FData.GetTypedColumn(first + 1) : first;
+    return next < FView.ColumnCount() ? next : first;
+}
+
+void TCellEditing::GoToRowStart()
+{
+    const int first = FData.GetTypedColumn(0);
+    const int start = GetRowStart();
+    FData.GoToTypedColumn(start);
+    if (start == first)
+        return;
     FNewRow = {};
     FPassedNumber = first;
 }

@@ -39,7 +39,8 @@ public:
     /// Spreadsheets have empty rows below the last one, and what is put there begins a new one. Nothing happens
     /// elsewhere.
     void BeginClickedRow();
-    /// To the column where a row is typed from that a button is about to begin.
+    /// The column where a row is typed from that a button is about to begin.
+    int GetRowStart() const;
     void GoToRowStart();
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();

@@ -106,6 +106,16 @@ bool IsNameForReference(const TField& field, const QString& text)
            std::ranges::none_of(text, [](QChar c) { return c.isDigit(); });
 }
 
+/// Behind the last decimal that the column shows, other digits are a new number, typed without a look at the old one.
+static void CheckIsNotAppended(const TField& field, const TRecordBuffer& record, const QString& text)
+{
+    const QString former = field.EditedTextIn(record);
+    const bool isWhole = !field.GetDisplayFormat().isEmpty() && former == field.TextIn(record, TTextForm::Display);
+    if (isWhole && !former.isEmpty() && text.size() > former.size() && text.startsWith(former))
+        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
+                             Localize("It has more decimals than the column shows."));
+}
+
 void WriteTypedText(TField& field, const QString& text)
 {
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
@@ -120,11 +130,14 @@ void WriteTypedText(TField& field, const QString& text)
                                       "another table; in the grid, \"...\" finds it.",
                                       text, field.GetDisplayName()));
     const QVariant former = ReadStoredValue(field);
-    // The cell may show it with more zeros.
     const TStorageClass storage = StorageClassOf(former);
-    if (field.IsNumber() && (storage == Integer || storage == Float) &&
-        text == field.TextIn(*rows->GetActiveRecord(), TTextForm::Edit))
-        return;
+    if (field.IsNumber() && (storage == Integer || storage == Float)) {
+        const TRecordBuffer& record = *rows->GetActiveRecord();
+        // The cell may show it with more zeros.
+        if (text == field.TextIn(record, TTextForm::Edit))
+            return;
+        CheckIsNotAppended(field, record, text);
+    }
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
