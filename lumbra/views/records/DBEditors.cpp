@@ -96,7 +96,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            HoldsNotes || IsRemark(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
+            HoldsNotes || IsNote(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -311,7 +311,7 @@ bool TZentDBRichEdit::TakesLines() const
 
 bool TZentDBRichEdit::HasNote() const
 {
-    return FMemo->HoldsNotes || IsRemark(GetText());
+    return FMemo->HoldsNotes || IsNote(GetText());
 }
 
 bool TZentDBRichEdit::HasSetCursor() const

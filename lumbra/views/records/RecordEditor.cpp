@@ -236,8 +236,12 @@ void TfrmRecordEditor::FocusAnew()
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
-void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool&)
+void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
 {
+    act = button == nbCancel || button == nbDelete || ConfirmLoneText();
+    if (!act)
+        return;
+    FFollowsText = false;
     if (button != nbInsert && button != nbAppend)
         return;
     TDataSet& dataSet = *FDataSource.GetDataSet();
@@ -332,12 +336,15 @@ bool TfrmRecordEditor::HasChanges() const
 void TfrmRecordEditor::GoToNextField()
 {
     FSinceEnter.start();
-    const auto* text = qobject_cast<const TZentDBRichEdit*>(focusWidget()->parentWidget());
+    const QWidget* left = focusWidget();
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(left->parentWidget());
     const bool leavesText = text && text->TakesLines() && !text->IsEmpty();
     focusNextPrevChild(true);
     if (QWidget* editor = focusWidget())
         TellArrival(*editor);
-    FFollowsText = leavesText && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges();
+    // In a list of names each of them is a record.
+    FFollowsText =
+        leavesText && focusWidget() != left && FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges();
 }
 
 /// In a new record a click into the field that has the focus anyway tells nothing.

@@ -58,14 +58,19 @@ TRecordSet ReadTexts(const TDataSet& dataSet)
     }
 }
 
-} // namespace
-
+/// Names of goods, people and places have few words that begin with a small letter, and addresses have numbers.
 bool IsRemark(const QString& text)
 {
     static const QRegularExpression digit("\\d");
     static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
-    return IsNote(text) || (text.count(u' ') > 1 && text.count(smallWord) > 1 && !text.contains(digit));
+    static const QRegularExpression nextClause("[,.!?:] +\\p{Ll}");
+    if (IsNote(text) || text.contains(u';'))
+        return true;
+    const int mostInNames = !text.isEmpty() && text.front().isLower() ? 1 : 2;
+    return !text.contains(digit) && (text.count(smallWord) > mostInNames || text.contains(nextClause));
 }
+
+} // namespace
 
 TTextKinds::TTextKinds(const TDataSet& dataSet) : FDataSet(dataSet), FTexts(ReadTexts(dataSet)) {}
 
@@ -74,17 +79,15 @@ TTextKind TTextKinds::Of(const TField& field) const
     if (IsOneLine(field))
         return TTextKind::OneLine;
     int texts = 0;
-    int notes = 0;
     int remarks = 0;
     int severalLines = 0;
     const QString name = field.GetFieldName();
     for (const QString& text : FTexts.GetNames().contains(name) ? FTexts.GetColumn(name) : QStringList()) {
         texts += !text.isEmpty();
-        notes += IsNote(text);
         remarks += IsRemark(text);
         severalLines += text.trimmed().contains(u'\n');
     }
     const bool holdsNotes = IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
-                            (remarks > 0 && (4 * notes >= texts || 3 * remarks >= texts));
+                            (remarks > 0 && 4 * remarks >= texts);
     return holdsNotes ? TTextKind::Note : TTextKind::Any;
 }

@@ -13,10 +13,6 @@ enum class TTextKind {
     Note
 };
 
-/// Somebody who types there adds to it. Names, cities and codes have few words that begin with a small letter. An
-/// address has a number, and another one takes its place.
-bool IsRemark(const QString& text);
-
 /// Knows the kinds by the columns' sizes, and by the starts of some of their texts, which it reads once. Those come
 /// from the whole table, also where a filter hides them: the same keys are to do the same in a field wherever it is
 /// seen.

@@ -660,10 +660,11 @@ TEST_F(Viewers, TheSecondLineOfANoteIsNoRecordWithoutAQuestion)
                                   ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
                                   TypeKeys(form, "Ann↵called↵at noon");
                                   PressButton(form, "OK");
+                                  PressKey(form, Qt::Key_PageDown);
                                   TypeKeys(form, "⇥a record");
                                   PressButton(form, "OK");
                               },
-                              Pressing("No")});
+                              Pressing("No"), Pressing("No")});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, note from t"), ElementsAre("Ann|called", "at noon|a record"));
 }

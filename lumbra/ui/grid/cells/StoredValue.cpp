@@ -111,7 +111,7 @@ static void CheckIsNotAppended(const TField& field, const TRecordBuffer& record,
 {
     const QString former = field.EditedTextIn(record);
     const bool isWhole = !field.GetDisplayFormat().isEmpty() && former == field.TextIn(record, TTextForm::Display);
-    if (isWhole && !former.isEmpty() && text.size() > former.size() && text.startsWith(former))
+    if (isWhole && text.size() > former.size() && text.startsWith(former) && text[former.size()].isDigit())
         throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
                              Localize("It has more decimals than the column shows."));
 }
