@@ -222,11 +222,13 @@ QString TField::EditedTextIn(const TRecordBuffer& record) const
     QString text = TextIn(record, TTextForm::Edit);
     if (!IsNumber() || FDisplayFormat.isEmpty())
         return text;
-    QString shown = TextIn(record, TTextForm::Display);
+    // Some countries have digits of their own, which the editor doesn't show.
     const QString decimalPoint = QLocale().decimalPoint();
-    const QString point = text.contains(decimalPoint) ? QString() : decimalPoint;
-    const qsizetype zeros = shown.size() - text.size() - point.size();
-    return zeros > 0 && shown == text + point + QString(zeros, u'0') ? shown : text;
+    const auto countDecimals = [&](const QString& number) { return number.section(decimalPoint, 1).size(); };
+    const qsizetype zeros = countDecimals(TextIn(record, TTextForm::Display)) - countDecimals(text);
+    if (zeros <= 0 || text.contains(u'E', Qt::CaseInsensitive))
+        return text;
+    return text + (text.contains(decimalPoint) ? QString() : decimalPoint) + QString(zeros, u'0');
 }
 
 bool TField::IsBinaryIn(const TRecordBuffer& record) const

@@ -19,10 +19,12 @@ void TEntryHabits::Type(QWidget& field)
         FAddsText = !memo->textCursor().hasSelection();
 }
 
-QWidget* TEntryHabits::BeginNextRecord()
+QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
 {
-    if (QWidget* first = std::exchange(FFirstField, nullptr); first && !FHasBeenHome)
+    QWidget* first = FHasTyped ? FFirstField : focused;
+    if (first && !(FHasTyped && FHasBeenHome))
         FHomeField = first;
+    FFirstField = nullptr;
     FHasTyped = FHasBeenHome = false;
     return FHomeField;
 }

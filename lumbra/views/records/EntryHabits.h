@@ -10,8 +10,8 @@ public:
     void Type(QWidget& field);
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
-    /// needed more. Null before he has typed or clicked anywhere.
-    QWidget* BeginNextRecord();
+    /// needed more. Where he has typed nothing, he stays in the focused one, if that is a field.
+    QWidget* BeginNextRecord(QWidget* focused);
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
 

@@ -224,9 +224,9 @@ void TfrmRecordEditor::FocusAnew()
 {
     if (FDataSource.GetDataSet()->IsEditing())
         return;
-    QWidget* first = FHabits.BeginNextRecord();
-    QWidget* editor = first ? first : focusWidget();
-    if (!FRecordGroupBox->isAncestorOf(editor))
+    QWidget* focused = focusWidget();
+    QWidget* editor = FHabits.BeginNextRecord(FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr);
+    if (!editor)
         return;
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);

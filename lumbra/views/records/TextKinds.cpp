@@ -67,7 +67,8 @@ bool IsRemark(const QString& text)
     if (IsNote(text) || text.contains(u';'))
         return true;
     const int mostInNames = !text.isEmpty() && text.front().isLower() ? 1 : 2;
-    return !text.contains(digit) && (text.count(smallWord) > mostInNames || text.contains(nextClause));
+    const bool isPhrase = text.count(u' ') > 1 && text.count(smallWord) > mostInNames;
+    return !text.contains(digit) && (isPhrase || text.contains(nextClause));
 }
 
 } // namespace

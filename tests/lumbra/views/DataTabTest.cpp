@@ -278,6 +278,19 @@ TEST_F(DataTab, EnterOnTheLastRecordGoesToTheFreeLineBelowIt)
     }
 }
 
+TEST_F(DataTab, TheWayBackFromTheFreeLineLeadsToTheValueThatEnterHasLeft)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    Open("create table t(id integer primary key, name text, phone text); insert into t values (1, 'Ann', '1')");
+    Grid().GetView().SetCurrentColumn(Column("phone").Index);
+    TypeKeys(Program.Form(), "2↵");
+    PressKey(Program.Form(), Qt::Key_Up);
+    TypeKeys(Program.Form(), "3↵");
+    PressKey(Program.Form(), Qt::Key_Up);
+    TypeKeys(Program.Form(), "4↵Ben⇥5⇥");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Ann|4", "2|Ben|5"));
+}
+
 TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
 {
     Program.Settings().SetEnterKey(ekDown);

@@ -343,7 +343,7 @@ bool TCellEditing::GoToNextCell(int step)
     FView.SetSelection({});
     // Whoever has passed over the number in the first record may do so in each, although the next ones begin behind it.
     if (step > 0 && FPassedNumber == FView.GetCurrentColumn() - 1 && IsInEmptyRow() && !HasComeByTab() &&
-        FView.GetCurrentColumn() == FData.GetNewRowColumn()) {
+        FView.GetCurrentColumn() == FData.GetNewRowColumn() && !HasGapsAbove()) {
         FReached = {FView.GetCurrentCell(), *FPassedNumber};
         return true;
     }
@@ -386,9 +386,22 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     }
     FView.SetSelection({});
     const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
-    const bool moved = GoToNextRow(step, GetFirstColumn(), newRowColumn) || beginBelow();
+    FColumnAbove = GetFirstColumn();
+    const bool moved = GoToNextRow(step, FColumnAbove, newRowColumn) || beginBelow();
     FPassedCell = FView.GetCurrentCell();
     return moved;
+}
+
+/// Where others have left out that value, Tab does so too.
+bool TCellEditing::HasGapsAbove() const
+{
+    constexpr int Rows = 20;
+    const QModelIndex cell = FView.GetCurrentCell();
+    for (int row = std::max(0, cell.row() - Rows); row < cell.row(); ++row) {
+        if (cell.siblingAtRow(row).data(TDataSetTableModel::IsNullRole).toBool())
+            return true;
+    }
+    return false;
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -419,6 +432,8 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     }
     if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column)))
         newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
+    if (IsInEmptyRow())
+        FData.SetNewRowColumn(FView.GetCurrentColumn());
     return wasEditing;
 }
 
@@ -677,6 +692,11 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
             return false;
         FData.GoToTypedColumn(0);
         return true;
+    case Qt::Key_Up:
+        // A new row begins elsewhere, and whoever comes back from it mends the value that Enter has left.
+        if (IsInEmptyRow() && FPassedCell == FView.GetCurrentCell())
+            FView.SetCurrentColumn(FColumnAbove);
+        return false;
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;

@@ -67,6 +67,7 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
+    bool HasGapsAbove() const;
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
     int GetFirstColumn() const;
@@ -115,6 +116,8 @@ private:
     } FReached;
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
+    /// Where Enter would have led, if there had been a next row.
+    int FColumnAbove = 0;
     /// The last click has led to the current cell.
     bool FIsClicked = false;
     /// The current row while it is a new one, although its first values may have been stored already.

@@ -10,6 +10,8 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QLocale>
+
 #include <cmath>
 
 using enum TStorageClass;
@@ -110,7 +112,8 @@ bool IsNameForReference(const TField& field, const QString& text)
 static void CheckIsNotAppended(const TField& field, const TRecordBuffer& record, const QString& text)
 {
     const QString former = field.EditedTextIn(record);
-    const bool isWhole = !field.GetDisplayFormat().isEmpty() && former == field.TextIn(record, TTextForm::Display);
+    const qsizetype decimals = field.GetDisplayFormat().section(u'.', 1).size();
+    const bool isWhole = decimals > 0 && former.section(QLocale().decimalPoint(), 1).size() == decimals;
     if (isWhole && text.size() > former.size() && text.startsWith(former) && text[former.size()].isDigit())
         throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
                              Localize("It has more decimals than the column shows."));

@@ -425,6 +425,17 @@ TEST(GridEditing, TabPassesTheNumberAgainInANewRowThatBeginsThere)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|3|4", "2|5|6"));
 }
 
+TEST(GridEditing, TabLeavesOutAValueThatOtherRowsLackToo)
+{
+    TTestDatabase db("create table t(id integer primary key, shelf text, item text);"
+                     "insert into t values (1, null, 'Gauze'), (2, 'A', 'Salt')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(1, 0);
+    TypeKeys(grid, "↓⇥Cotton↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1||Gauze", "2|A|Salt", "3||Cotton"));
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
