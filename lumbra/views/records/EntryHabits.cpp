@@ -21,10 +21,12 @@ void TEntryHabits::Type(QWidget& field)
 
 QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
 {
-    QWidget* first = FHasTyped ? FFirstField : focused;
-    if (first && !(FHasTyped && FHasBeenHome))
-        FHomeField = first;
+    if (!FHasTyped && !FIsHomeTyped)
+        FHomeField = focused;
+    else if (FFirstField && !FHasBeenHome)
+        FHomeField = FFirstField;
     FFirstField = nullptr;
+    FIsHomeTyped |= FHasTyped;
     FHasTyped = FHasBeenHome = false;
     return FHomeField;
 }

@@ -10,13 +10,14 @@ public:
     void Type(QWidget& field);
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
-    /// needed more. Where he has typed nothing, he stays in the focused one, if that is a field.
+    /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
     QWidget* BeginNextRecord(QWidget* focused);
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
 
 private:
     QWidget* FHomeField = nullptr;
+    bool FIsHomeTyped = false;
     /// In the current record.
     QWidget* FFirstField = nullptr;
     bool FHasTyped = false;

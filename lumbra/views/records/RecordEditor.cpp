@@ -245,14 +245,16 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
     if (button != nbInsert && button != nbAppend)
         return;
     TDataSet& dataSet = *FDataSource.GetDataSet();
-    // Whoever has numbered the last record himself does so with each. Once stored, every record has a number.
-    const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
-    const auto numbered = std::ranges::find_if(editors, [&](const TZentDBEditor* editor) {
-        return dataSet.GetState() == dsInsert && NeedsNoText(*editor->GetField()) &&
-               (editor->HasTypedText() || !editor->GetField()->IsNull());
-    });
+    // Whoever has numbered the last new record himself does so with each. Once stored, every record has a number.
+    if (dataSet.GetState() == dsInsert) {
+        const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
+        const auto numbered = std::ranges::find_if(editors, [&](const TZentDBEditor* editor) {
+            return NeedsNoText(*editor->GetField()) && (editor->HasTypedText() || !editor->GetField()->IsNull());
+        });
+        FNumberEditor = numbered == editors.end() ? nullptr : *numbered;
+    }
     dataSet.CheckBrowseMode();
-    numbered == editors.end() ? FocusFirstEditor(NeedsNoText) : (*numbered)->setFocus(Qt::TabFocusReason);
+    FNumberEditor ? FNumberEditor->setFocus(Qt::TabFocusReason) : FocusFirstEditor(NeedsNoText);
 }
 
 void TfrmRecordEditor::AddRows()

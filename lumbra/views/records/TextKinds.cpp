@@ -64,11 +64,9 @@ bool IsRemark(const QString& text)
     static const QRegularExpression digit("\\d");
     static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
     static const QRegularExpression nextClause("[,.!?:] +\\p{Ll}");
-    if (IsNote(text) || text.contains(u';'))
-        return true;
     const int mostInNames = !text.isEmpty() && text.front().isLower() ? 1 : 2;
-    const bool isPhrase = text.count(u' ') > 1 && text.count(smallWord) > mostInNames;
-    return !text.contains(digit) && (isPhrase || text.contains(nextClause));
+    const bool isPhrase = text.count(smallWord) > mostInNames || text.contains(nextClause);
+    return IsNote(text) || (text.count(u' ') > 1 && (text.contains(u';') || (isPhrase && !text.contains(digit))));
 }
 
 } // namespace

@@ -287,8 +287,30 @@ TEST_F(DataTab, TheWayBackFromTheFreeLineLeadsToTheValueThatEnterHasLeft)
     PressKey(Program.Form(), Qt::Key_Up);
     TypeKeys(Program.Form(), "3↵");
     PressKey(Program.Form(), Qt::Key_Up);
-    TypeKeys(Program.Form(), "4↵Ben⇥5⇥");
+    TypeKeys(Program.Form(), "4↵");
+    // A look at it is no reason to begin elsewhere.
+    PressKey(Program.Form(), Qt::Key_Up);
+    TypeKeys(Program.Form(), "↓Ben⇥5⇥");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Ann|4", "2|Ben|5"));
+}
+
+TEST_F(DataTab, WhoeverNumbersTheRecordsDoesSoAlsoAfterACorrection)
+{
+    Open("create table t(id integer primary key, name text); insert into t values (1, 'Ann')");
+    const auto goTo = [this](const char* column) { Grid().GetView().SetCurrentColumn(Column(column).Index); };
+    const auto append = [this] {
+        View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        ProcessEvents();
+    };
+    append();
+    goTo("id");
+    TypeKeys(Program.Form(), "7⇥Ben⇥8⇥Cem⇥");
+    Rows().First();
+    goTo("name");
+    TypeKeys(Program.Form(), "Eve");
+    append();
+    TypeKeys(Program.Form(), "9⇥Dan⇥");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Eve", "7|Ben", "8|Cem", "9|Dan"));
 }
 
 TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)

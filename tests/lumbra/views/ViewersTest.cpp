@@ -449,9 +449,11 @@ TEST_F(Viewers, EachNewRecordOfTheRecordEditorIsTypedFromItsFirstFieldOn)
     for (const char* table : {"t", "u", "v"}) {
         Browse(table);
         const TDialogDriver user({[](QDialog& dialog) {
+            const auto& navigator = *dialog.findChild<TZentDBNavigator*>();
             for (const char* keys : {"41⇥Salt", "42⇥Rice"}) {
-                dialog.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+                navigator.GetButton(nbAppend).click();
                 TypeKeys(dialog, keys);
+                navigator.GetButton(nbPrior).click();
             }
             PressButton(dialog, "OK");
         }});

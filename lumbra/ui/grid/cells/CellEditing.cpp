@@ -40,6 +40,11 @@ bool MayBeginRow(const QKeyEvent& key)
     return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
 }
 
+QString TableOf(const TDLSQLDataSet& rows)
+{
+    return rows.GetTableInfoRecs().value(0).TableName;
+}
+
 void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
 {
     QKeyEvent event(QEvent::KeyPress, key, modifiers);
@@ -377,7 +382,7 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     if (goesDown)
         OnEnter(goesDown);
     // The free line below the last record is the next one, also where that has stayed as it is.
-    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRow(&TDataSet::Append); };
+    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRowBelow(); };
     if (!goesDown) {
         const bool moved = GoToNextCell(step);
         if (!moved && beginBelow())
@@ -392,16 +397,16 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     return moved;
 }
 
-/// Where others have left out that value, Tab does so too.
+/// Where most rows leave out that value, Tab does so too.
 bool TCellEditing::HasGapsAbove() const
 {
     constexpr int Rows = 20;
     const QModelIndex cell = FView.GetCurrentCell();
-    for (int row = std::max(0, cell.row() - Rows); row < cell.row(); ++row) {
-        if (cell.siblingAtRow(row).data(TDataSetTableModel::IsNullRole).toBool())
-            return true;
-    }
-    return false;
+    const int first = std::max(0, cell.row() - Rows);
+    int gaps = 0;
+    for (int row = first; row < cell.row(); ++row)
+        gaps += int{cell.siblingAtRow(row).data(TDataSetTableModel::IsNullRole).toBool()};
+    return gaps > 0 && 2 * gaps >= cell.row() - first;
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -541,7 +546,8 @@ int TCellEditing::GetRowStart() const
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
     const TField* field = FData.Model.GetField(first);
     // A record of nothing but numbers would be stored shifted by one, without a word.
-    const int next = rows && field && rows->IsCounted(*field) ? FData.GetTypedColumn(first + 1) : first;
+    const bool isCounted = rows && field && rows->IsCounted(*field) && FNumberedTable != TableOf(*rows);
+    const int next = isCounted ? FData.GetTypedColumn(first + 1) : first;
     return next < FView.ColumnCount() ? next : first;
 }
 
@@ -554,6 +560,14 @@ void TCellEditing::GoToRowStart()
         return;
     FNewRow = {};
     FPassedNumber = first;
+}
+
+/// Below the last one. Whoever has only looked at the value that Enter had left goes on where the row had begun.
+bool TCellEditing::BeginRowBelow()
+{
+    if (FMended.Cell == FView.GetCurrentCell())
+        FView.SetCurrentColumn(FMended.NewRowColumn);
+    return BeginRow(&TDataSet::Append);
 }
 
 /// By a key that is pressed in a stored row, or below the rows. From the number of that one, which the grid opens with,
@@ -595,8 +609,12 @@ void TCellEditing::PrepareTyping()
     BeginClickedRow();
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
+    FMended = {};
     if (!IsInEmptyRow())
         return;
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
+    FNumberedTable = rows && field && rows->IsCounted(*field) ? TableOf(*rows) : QString();
     FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
     // Who has come by Tab will do so in the next row too.
     if (!HasComeByTab() || FPassedNumber)
@@ -694,14 +712,16 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return true;
     case Qt::Key_Up:
         // A new row begins elsewhere, and whoever comes back from it mends the value that Enter has left.
-        if (IsInEmptyRow() && FPassedCell == FView.GetCurrentCell())
+        if (IsInEmptyRow() && FPassedCell == FView.GetCurrentCell()) {
+            FMended = {FPassedCell.sibling(FPassedCell.row() - 1, FColumnAbove), FView.GetCurrentColumn()};
             FView.SetCurrentColumn(FColumnAbove);
+        }
         return false;
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
         const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRow(&TDataSet::Append)));
+        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRowBelow()));
     }
     default: return TypeInto(key);
     }

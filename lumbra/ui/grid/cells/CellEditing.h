@@ -68,6 +68,7 @@ private:
     bool ClickButton();
     bool GoToNextCell(int step);
     bool HasGapsAbove() const;
+    bool BeginRowBelow();
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
     int GetFirstColumn() const;
@@ -118,6 +119,13 @@ private:
     QModelIndex FPassedCell;
     /// Where Enter would have led, if there had been a next row.
     int FColumnAbove = 0;
+    /// The cell to which Up has led back from a new row.
+    struct {
+        QModelIndex Cell;
+        int NewRowColumn = 0;
+    } FMended;
+    /// Where the user has begun the last new row with its number, although SQLite could give it.
+    QString FNumberedTable;
     /// The last click has led to the current cell.
     bool FIsClicked = false;
     /// The current row while it is a new one, although its first values may have been stored already.
