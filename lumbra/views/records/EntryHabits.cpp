@@ -5,8 +5,7 @@
 void TEntryHabits::Click(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
-    if (!FHasTyped)
-        FFirstField = &field;
+    FFirstField = &field;
 }
 
 void TEntryHabits::Type(QWidget& field)

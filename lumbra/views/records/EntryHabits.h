@@ -18,7 +18,7 @@ public:
 private:
     QWidget* FHomeField = nullptr;
     bool FIsHomeTyped = false;
-    /// In the current record.
+    /// Where he has begun to type in the current record, or has clicked last: Tab leads on from there.
     QWidget* FFirstField = nullptr;
     bool FHasTyped = false;
     bool FHasBeenHome = false;

@@ -734,6 +734,24 @@ TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
     EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
 }
 
+TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
+{
+    Open("create table t(phone varchar(20), finding varchar(20)); insert into t values ('1', 'a'), ('2', 'b')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        for (const char* field : {"phone", "finding"}) {
+            Click(EditorOf(form, field));
+            TypeKeys(form, "x");
+        }
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "well");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|bwell"));
+}
+
 TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
 {
     Open("create table t(fee integer, paid boolean); insert into t values (1, 0), (2, 0), (3, 0)");
