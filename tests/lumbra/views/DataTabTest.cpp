@@ -278,6 +278,21 @@ TEST_F(DataTab, EnterOnTheLastRecordGoesToTheFreeLineBelowIt)
     }
 }
 
+TEST_F(DataTab, LeftBehindATypedTextGoesOnWhereEnterGoesDown)
+{
+    for (const auto& [enter, stored] : {std::pair{ekDown, "7|6"}, std::pair{ekRight, "1|75"}}) {
+        Program.Settings().SetEnterKey(enter);
+        Open("create table t(weight int, price int); insert into t values (1, 2), (3, 4)");
+        Grid().GetView().SetCurrentColumn(Column("price").Index);
+        TypeKeys(Program.Form(), "6↵");
+        Rows().First();
+        Grid().GetView().SetCurrentColumn(Column("price").Index);
+        TypeKeys(Program.Form(), enter == ekDown ? "6←7↵" : "5←7↵");
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select * from t limit 1"), QStringList(stored));
+    }
+}
+
 TEST_F(DataTab, TheWayBackFromTheFreeLineLeadsToTheValueThatEnterHasLeft)
 {
     Program.Settings().SetEnterKey(ekDown);

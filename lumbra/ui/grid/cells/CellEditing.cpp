@@ -379,8 +379,10 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     const bool isNew = rows && rows->GetRecordIndex() == FNewRow.Index;
     const bool isLastColumn = FView.GetCurrentColumn() == FView.ColumnCount() - 1;
     bool goesDown = rows && (goesDownColumn || !(isNew && isLastColumn));
-    if (goesDown)
+    if (goesDown) {
         OnEnter(goesDown);
+        FIsSpreadsheet = goesDown;
+    }
     // The free line below the last record is the next one, also where that has stayed as it is.
     const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRowBelow(); };
     if (!goesDown) {
@@ -806,8 +808,10 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
             return false;
         SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
         break;
+    case Qt::Key_Left:
     case Qt::Key_Right:
-        if (!LeavesTypedText(key))
+        // In a form, the way back leads to a slip in the text.
+        if (!LeavesTypedText(key) || (key.key() == Qt::Key_Left && !FIsSpreadsheet))
             return false;
         Commit();
         FView.HandleMoveKey(key);

@@ -117,6 +117,8 @@ private:
     } FReached;
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
+    /// The user has it go down.
+    bool FIsSpreadsheet = false;
     /// Where Enter would have led, if there had been a next row.
     int FColumnAbove = 0;
     /// The cell to which Up has led back from a new row.
