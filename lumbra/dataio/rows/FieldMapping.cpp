@@ -5,6 +5,7 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
+#include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
@@ -108,6 +109,20 @@ TfrmFieldMapping::~TfrmFieldMapping()
 {
     // Before the rows that it shows.
     delete FGrid;
+}
+
+void TfrmFieldMapping::DoShow()
+{
+    FSinceShown.start();
+    TDialogForm::DoShow();
+}
+
+/// In a spreadsheet Enter ends the paste, and is pressed before anybody has read that whole records would be added.
+void TfrmFieldMapping::keyPressEvent(QKeyEvent* event)
+{
+    constexpr int ReadingPause = 800;
+    if (!IsEnter(*event) || FSinceShown.elapsed() > ReadingPause)
+        TDialogForm::keyPressEvent(event);
 }
 
 void TfrmFieldMapping::CreateButtons()

@@ -4,6 +4,8 @@
 #include "lumbra/ui/forms/DialogForm.h"
 #include "lumbra/ui/grid/DBGrid.h"
 
+#include <QElapsedTimer>
+
 /// A grid whose first column picks from a list and whose others cannot be changed.
 class TZentMappingsGrid : public TZentDBGrid {
     Q_OBJECT
@@ -31,6 +33,10 @@ public:
     /// Appends the pairs that have a source, in the destination's order.
     void CollectResult(QStringList& sourceFields, QStringList& destFields);
 
+protected:
+    void DoShow() override;
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void CreateMappings(const TDataSet& dest);
     void CreateButtons();
@@ -45,4 +51,5 @@ private:
     TDLMemDataSet FFieldMappings;
     TDataSource FDataSource;
     TZentMappingsGrid* FGrid;
+    QElapsedTimer FSinceShown;
 };

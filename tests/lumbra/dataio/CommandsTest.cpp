@@ -18,6 +18,7 @@
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTest>
 #include <QTimer>
 #include <QWindow>
 
@@ -395,6 +396,23 @@ TEST(FieldMapping, ARowIDHasNoSourceAtFirstUnlessItIsAColumn)
         EXPECT_EQ(source, columns);
         EXPECT_EQ(dest, columns);
     }
+}
+
+TEST(FieldMapping, EnterRightBehindThePasteAddsNothingUnread)
+{
+    TTestDatabase db("create table t(a); insert into t values (1)");
+    TDLTable rows;
+    rows.SetDatabase(db.Get());
+    rows.SetTableName("t");
+    rows.Open();
+    const TDialogDriver user({[](QDialog& form) {
+        PressKey(form, Qt::Key_Return);
+        EXPECT_TRUE(form.isVisible());
+        QTest::qWait(900);
+        PressKey(form, Qt::Key_Return);
+        EXPECT_FALSE(form.isVisible());
+    }});
+    TfrmFieldMapping(rows, rows, {}).ShowModal();
 }
 
 TEST(FieldMapping, FieldsWithoutAMatchingNamePairByOrderWhereTheirNumbersAreEqual)
