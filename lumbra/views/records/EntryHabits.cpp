@@ -5,13 +5,17 @@
 void TEntryHabits::Click(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
-    FFirstField = &field;
+    FClickedField = &field;
+    if (!FHasTyped)
+        FFirstField = &field;
 }
 
 void TEntryHabits::Type(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
-    if (std::exchange(FHasTyped, true))
+    const bool isClicked = std::exchange(FClickedField, nullptr) == &field;
+    const bool beginsAnew = isClicked && !FHasBeenHome && &field != FFirstField;
+    if (std::exchange(FHasTyped, true) && !beginsAnew)
         return;
     FFirstField = &field;
     if (const auto* memo = qobject_cast<QPlainTextEdit*>(&field); memo && !memo->document()->isEmpty())
@@ -24,7 +28,7 @@ QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
         FHomeField = focused;
     else if (FFirstField && !FHasBeenHome)
         FHomeField = FFirstField;
-    FFirstField = nullptr;
+    FFirstField = FClickedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = FHasBeenHome = false;
     return FHomeField;

@@ -18,8 +18,10 @@ public:
 private:
     QWidget* FHomeField = nullptr;
     bool FIsHomeTyped = false;
-    /// Where he has begun to type in the current record, or has clicked last: Tab leads on from there.
+    /// Where he has begun to type in the current record, also anew behind a click: Tab leads on from there.
     QWidget* FFirstField = nullptr;
+    /// Until he types. What he has only looked at is not where he begins.
+    QWidget* FClickedField = nullptr;
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;

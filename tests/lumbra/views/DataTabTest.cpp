@@ -290,6 +290,13 @@ TEST_F(DataTab, LeftBehindATypedTextGoesOnWhereEnterGoesDown)
         TypeKeys(Program.Form(), enter == ekDown ? "6←7↵" : "5←7↵");
         Rows().CheckBrowseMode();
         EXPECT_EQ(Stored("select * from t limit 1"), QStringList(stored));
+        // In a cell that was opened first it leads to a slip in the text.
+        Rows().Last();
+        Grid().GetView().SetCurrentColumn(Column("price").Index);
+        PressKey(Program.Form(), Qt::Key_F2);
+        TypeKeys(Program.Form(), "5←7↵");
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select * from t where price = 475"), QStringList("3|475"));
     }
 }
 

@@ -752,6 +752,22 @@ TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|bwell"));
 }
 
+TEST_F(Viewers, AFieldThatWasOnlyClickedIsNoPlaceToBegin)
+{
+    Open("create table t(phone varchar(20), finding varchar(20)); insert into t values ('1', 'a'), ('2', 'b')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "199");
+        Click(EditorOf(form, "finding"));
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "299");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("199|a", "299|b"));
+}
+
 TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
 {
     Open("create table t(fee integer, paid boolean); insert into t values (1, 0), (2, 0), (3, 0)");

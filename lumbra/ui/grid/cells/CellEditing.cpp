@@ -123,7 +123,7 @@ bool TCellEditing::CreateEditor()
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -141,6 +141,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
     if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
         return false;
     FIsTypedOver = IsTypingOver(event);
+    FIsOpenedByText = true;
     FWord.Begin(*FEditor);
     return true;
 }
@@ -327,6 +328,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     const bool isSecond = std::exchange(FIsClicked, true);
     FReached = {};
     FPassedCell = {};
+    FMended = {};
     if (IsInEmptyRow())
         FData.SetNewRowColumn(cell.column());
     if (FPainter.ButtonRect(cell).contains(click.Position)) {
@@ -629,7 +631,7 @@ bool TCellEditing::BeginTyping(QEvent& input)
     if (!Open())
         return false;
     // Also where it is added to a text.
-    FIsTypedOver = true;
+    FIsTypedOver = FIsOpenedByText = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }
@@ -810,8 +812,8 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
         break;
     case Qt::Key_Left:
     case Qt::Key_Right:
-        // In a form, the way back leads to a slip in the text.
-        if (!LeavesTypedText(key) || (key.key() == Qt::Key_Left && !FIsSpreadsheet))
+        // In a form, and in a cell that was opened first, the way back leads to a slip in the text.
+        if (!LeavesTypedText(key) || (key.key() == Qt::Key_Left && !(FIsSpreadsheet && FIsOpenedByText)))
             return false;
         Commit();
         FView.HandleMoveKey(key);

@@ -109,6 +109,8 @@ private:
     bool FIsAsClicked = false;
     /// The editor holds a text that was typed from its beginning.
     bool FIsTypedOver = false;
+    /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
+    bool FIsOpenedByText = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {
