@@ -40,11 +40,6 @@ bool MayBeginRow(const QKeyEvent& key)
     return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
 }
 
-QString TableOf(const TDLSQLDataSet& rows)
-{
-    return rows.GetTableInfoRecs().value(0).TableName;
-}
-
 void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
 {
     QKeyEvent event(QEvent::KeyPress, key, modifiers);
@@ -544,14 +539,20 @@ void TCellEditing::BeginClickedRow()
     isColumnChosen ? InsertRow(&TDataSet::Append) : BeginRow(&TDataSet::Append);
 }
 
+/// The table whose records SQLite numbers in that column; empty for any other column.
+QString TCellEditing::GetCountedTable(int column) const
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
+    const TField* field = FData.Model.GetField(column);
+    return rows && field && rows->IsCounted(*field) ? rows->GetTableInfoRecs().value(0).TableName : QString();
+}
+
 int TCellEditing::GetRowStart() const
 {
     const int first = FData.GetTypedColumn(0);
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const TField* field = FData.Model.GetField(first);
+    const QString counted = GetCountedTable(first);
     // A record of nothing but numbers would be stored shifted by one, without a word.
-    const bool isCounted = rows && field && rows->IsCounted(*field) && FNumberedTable != TableOf(*rows);
-    const int next = isCounted ? FData.GetTypedColumn(first + 1) : first;
+    const int next = !counted.isEmpty() && counted != FNumberedTable ? FData.GetTypedColumn(first + 1) : first;
     return next < FView.ColumnCount() ? next : first;
 }
 
@@ -616,9 +617,7 @@ void TCellEditing::PrepareTyping()
     FMended = {};
     if (!IsInEmptyRow())
         return;
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
-    FNumberedTable = rows && field && rows->IsCounted(*field) ? TableOf(*rows) : QString();
+    FNumberedTable = GetCountedTable(FView.GetCurrentColumn());
     FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
     // Who has come by Tab will do so in the next row too.
     if (!HasComeByTab() || FPassedNumber)

@@ -68,6 +68,7 @@ private:
     bool ClickButton();
     bool GoToNextCell(int step);
     bool HasGapsAbove() const;
+    QString GetCountedTable(int column) const;
     bool BeginRowBelow();
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
