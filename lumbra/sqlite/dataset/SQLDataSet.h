@@ -259,6 +259,7 @@ private:
     void CheckViewHasRow();
     [[noreturn]] void FailUnwritten(const QList<const TField*>& fields, const QString& refusal);
     void RequireShownValues(TRowKey& row, const QList<const TField*>& fields) const;
+    TRowKey GetTellingValues(const QList<const TField*>& without) const;
     bool RowExists(const TRowKey& key);
     void DropMisplacedRows();
     void NoteRowRemoved(const QVariantList& key, qint64 position);
