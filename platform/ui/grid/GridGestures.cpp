@@ -123,7 +123,7 @@ void TGridGestures::Press(const QMouseEvent& event)
         return;
     FPressedAt = event.pos();
     // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.
-    FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell};
+    FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former.Row == cell.Row};
 }
 
 /// A menu is to act on the selection, if it is opened there.

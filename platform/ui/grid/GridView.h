@@ -31,6 +31,8 @@ public:
 struct TCellClick {
     /// In the viewport, with the cell where the click has scrolled it.
     QPoint Position;
+    /// The row was the current one before, and looked like it.
+    bool OnCurrentRow = true;
 };
 
 /// What the indicator beside the current row shows.

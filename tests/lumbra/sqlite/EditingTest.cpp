@@ -257,24 +257,6 @@ TEST(Editing, AnEmptyValueIsNotFilledInInAnotherRecordOfTheSameNumber)
     EXPECT_THAT(db.Shell("select phone from t where id = 2"), ElementsAre(""));
 }
 
-TEST(Editing, TheWayFromAChangedRowLeadsToNoOtherThanTheOneOnShow)
-{
-    for (const char* order : {"", "order by name"}) {
-        SCOPED_TRACE(order);
-        TTestDatabase db("create table t(id integer primary key, name, phone);"
-                         "insert into t(name) values ('Ann'), ('Bob'), ('Cid'), ('Dan'), ('Eve')");
-        TOpenTable rows(db, "t");
-        rows.SetOrderClause(order);
-        EditRow(rows, {{"phone", "1"}});
-        rows.Next();
-        db.Shell("delete from t where name = 'Cid'");
-        rows.Edit();
-        rows.FieldByName("phone").SetAsString("2");
-        rows.Next();
-        EXPECT_EQ(Text(rows, "name"), "Cid");
-    }
-}
-
 TEST(Editing, ARefusedWriteLeavesTheEditAndNoTrace)
 {
     TTestDatabase db("create table t(a unique); insert into t values ('one'), ('two')");

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QScreen>
+#include <QStyleHints>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
@@ -203,6 +204,25 @@ TEST(Form, ModalFormStandsInFrontOfTheActiveOneAndInItsMiddle)
         dialog.close();
     }});
     TSampleForm().ShowModal();
+}
+
+TEST(Form, TheSecondClickOfTheOneThatHasOpenedAModalFormPressesNothingInIt)
+{
+    TSampleForm form;
+    int pressed = 0;
+    form.Delete->OnClick = [&](QObject*) { ++pressed; };
+    TDialogDriver user({[&](QDialog& dialog) {
+        const QPoint button = form.Delete->geometry().center();
+        dialog.move(QCursor::pos() - button);
+        ProcessEvents();
+        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, button);
+        EXPECT_EQ(pressed, 0);
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 1);
+        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, button);
+        EXPECT_EQ(pressed, 1);
+        dialog.close();
+    }});
+    form.ShowModal();
 }
 
 TEST(Control, PublishesItsFontAsAnObjectThatIsCopied)
