@@ -85,6 +85,9 @@ QVariant StoredValueOf(const TField& field, const QString& text, const TFormatSe
         return VarIsNull(former) ? QVariant() : ValueForText(text, former);
     }
     QVariant number = field.IsNumber() || type == ftBoolean ? ReadNumber(text, settings) : QVariant();
+    // Spreadsheets group thousands with a blank also where the locale has another sign for it.
+    if (VarIsNull(number) && field.IsNumber())
+        number = ReadNumber(text, {settings.DecimalSeparator, u' '});
     // As a text, a boolean field would make 1 of 12.05.
     if (const std::optional<double> plain = TryStrToFloat(text); type == ftBoolean && VarIsNull(number) && plain)
         number = *plain;
