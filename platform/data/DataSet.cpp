@@ -142,8 +142,13 @@ void TDataSet::RefreshKeepingChoice(const std::function<void()>& refresh)
     if (!hadRows)
         FUnchosenReason = changed;
     else if (!current.isEmpty() && !IsAt(current))
-        FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
-                                   "Please select the one that you mean.");
+        LoseChoice();
+}
+
+void TDataSet::LoseChoice()
+{
+    FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
+                               "Please select the one that you mean.");
 }
 
 void TDataSet::CheckRowIsChosen() const

@@ -62,7 +62,8 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
         }
         break;
     case QEvent::MouseMove:
-        if (isInGrid())
+        // Most controls hear of it only while a button is pressed, and the windows always.
+        if (isInGrid() || watched->isWindowType())
             FNextInput = std::max(FNextInput, QDeadlineTimer(SlowestClick));
         break;
     case QEvent::Hide:
