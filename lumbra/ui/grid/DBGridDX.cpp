@@ -60,6 +60,8 @@ void TZentDBGridDX::ConnectParts()
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
     FEditing->OnEnter = {this, [this](bool& goesDown) { OnEnter(goesDown); }};
+    FEditing->OnShortText = {
+        this, [this](const TField& field, bool isTyped, bool& adds) { OnShortText(field, isTyped, adds); }};
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 

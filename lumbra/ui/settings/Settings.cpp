@@ -121,6 +121,7 @@ void TLumbraSettings::SetDefaults()
     SetImmediateEditor(false);
     SetEnterKey(ekAsk);
     SetTextEnterKey(tkAsk);
+    SetNoteTyping(ntAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);
 }

@@ -161,6 +161,7 @@ class TLumbraSettings : public TLumbraBaseSettings,
     PLAIN_SETTING(bool, ImmediateEditor)
     PLAIN_SETTING(SettingTypes::TEnterKey, EnterKey)
     PLAIN_SETTING(SettingTypes::TTextEnterKey, TextEnterKey)
+    PLAIN_SETTING(SettingTypes::TNoteTyping, NoteTyping)
 
 public:
     Q_INVOKABLE TLumbraSettings();

@@ -114,17 +114,38 @@ bool TCellEditing::CreateEditor()
     FEditor = CreateCellEditor(*properties, FView.viewport());
     const QString text = FCell.data(Qt::EditRole).toString();
     FEditor->SetText(text);
-    if (IsNote(text))
+    if (IsNote(text) || IsAddedTo(text, false))
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FReplacesText = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
     Place();
     widget.show();
     return true;
+}
+
+/// Only a short text is selected when its editor opens.
+bool TCellEditing::IsAddedTo(const QString& text, bool isTyped) const
+{
+    const TField* field = FData.Model.GetField(FCell.column());
+    bool adds = false;
+    if (field && TextFieldTypes.Contains(field->GetDataType()) && !text.isEmpty() && !IsNote(text))
+        OnShortText(*field, isTyped, adds);
+    return adds;
+}
+
+/// Long notes are added to, and whoever has seen that types on a short one too, without looking.
+void TCellEditing::KeepReplacedText()
+{
+    const QString former = FCell.data(Qt::EditRole).toString();
+    const QString typed = FEditor->GetText();
+    if (!std::exchange(FReplacesText, false) || typed.isEmpty() || typed.startsWith(former) ||
+        !IsAddedTo(former, true) || !FEditor)
+        return;
+    FEditor->SetText(former + (former.back().isPunct() ? " " : ", ") + typed);
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -135,7 +156,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
     const TColumnProperties* properties = GetEditableProperties();
     if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
         return false;
-    FIsTypedOver = IsTypingOver(event);
+    FIsTypedOver = FReplacesText = IsTypingOver(event);
     FIsOpenedByText = true;
     FWord.Begin(*FEditor);
     return true;
@@ -197,6 +218,8 @@ void TCellEditing::Picked()
 
 void TCellEditing::Commit()
 {
+    if (FEditor && FModified)
+        KeepReplacedText();
     if (FEditor && std::exchange(FModified, false)) {
         auto keepText = qScopeGuard([this] {
             FModified = FEditor != nullptr;
@@ -326,7 +349,8 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     FMended = {};
     if (IsInEmptyRow())
         FData.SetNewRowColumn(cell.column());
-    if (FPainter.ButtonRect(cell).contains(click.Position)) {
+    // Other rows show no buttons.
+    if (click.OnCurrentRow && FPainter.ButtonRect(cell).contains(click.Position)) {
         ClickButton();
     } else if (ShowsCheckBox()) {
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
@@ -511,7 +535,9 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
     if (!isCharacter && key.key() != Qt::Key_Backspace)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-    return BeginTyping(typed);
+    const bool isOpen = BeginTyping(typed);
+    FReplacesText &= isCharacter;
+    return isOpen;
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -630,9 +656,26 @@ bool TCellEditing::BeginTyping(QEvent& input)
     if (!Open())
         return false;
     // Also where it is added to a text.
+    SeparateFromText(input);
+    FReplacesText = IsTypingOver(input);
     FIsTypedOver = FIsOpenedByText = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
+}
+
+/// Whoever types on a selected note doesn't see its end yet.
+void TCellEditing::SeparateFromText(const QEvent& input) const
+{
+    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
+    const QString typed = input.type() == QEvent::KeyPress
+                              ? static_cast<const QKeyEvent&>(input).text()
+                              : static_cast<const QInputMethodEvent&>(input).commitString();
+    // Chinese, Japanese and Korean texts come from there on, and have no blanks.
+    constexpr QChar FirstIdeograph = u'\u2E80';
+    const auto isInWord = [=](QChar c) { return !c.isSpace() && c < FirstIdeograph; };
+    const bool isAdded = line && !line->hasSelectedText() && !line->text().isEmpty();
+    if (isAdded && isInWord(line->text().back()) && !typed.isEmpty() && typed.front().isLetterOrNumber())
+        line->insert(" ");
 }
 
 /// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and

@@ -19,6 +19,9 @@ public:
     TMethodOf<> OnDblClick;
     /// Enter is about to leave a cell, and goes down unless the handler says no.
     TMethodOf<bool&> OnEnter;
+    /// Whether what is typed on a short text of that column is added to it. `isTyped` when it has replaced the text in
+    /// the editor.
+    TMethodOf<const TField&, bool, bool&> OnShortText;
 
     bool HasFocus() const;
     /// The view has the focus, but what is typed goes into the editor.
@@ -55,6 +58,8 @@ private:
     bool Open();
     bool OpenBehindText();
     bool CreateEditor();
+    bool IsAddedTo(const QString& text, bool isTyped) const;
+    void KeepReplacedText();
     bool BeginWord(const QEvent& event);
     void Place();
     void Edited();
@@ -88,6 +93,7 @@ private:
     bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
+    void SeparateFromText(const QEvent& input) const;
     void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
@@ -112,6 +118,8 @@ private:
     bool FIsTypedOver = false;
     /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
     bool FIsOpenedByText = false;
+    /// And the former one was there, and nobody has taken it away first.
+    bool FReplacesText = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {

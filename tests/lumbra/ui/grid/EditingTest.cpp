@@ -102,6 +102,16 @@ TEST(GridEditing, ANumberStaysOneInAColumnWithoutAType)
     }
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select quote(score), quote(part) from t"), ElementsAre("8|2.5", "'010'|'008'"));
+
+    db.Shell("delete from t; insert into t values (36.5, 'M'), (null, 'L')");
+    table.Refresh();
+    table.Append();
+    for (const char* text : {"40.5", "38"}) {
+        grid.Type(text);
+        grid.Press(Qt::Key_Tab);
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select quote(score), quote(part) from t where rowid > 2"), ElementsAre("40.5|'38'"));
 }
 
 TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
@@ -852,6 +862,18 @@ TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
     Q_EMIT grid.findChild<QCalendarWidget*>()->clicked(QDate(2024, 2, 29));
     other.Post();
     EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00.000"));
+}
+
+TEST(GridEditing, AButtonIsPressedOnlyWhereItIsShown)
+{
+    TTestDatabase db("create table t(a text, b text); insert into t values ('red', 'x'), ('green', 'y')");
+    TOpenTable table(db, "t");
+    TShown<TListGrid> grid(table);
+    for (const QStringList& clicked : {QStringList(), QStringList("y")}) {
+        QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {},
+                          grid.View.CellRect(1, 1).topRight() + QPoint(-4, 4));
+        EXPECT_EQ(grid.Clicked, clicked);
+    }
 }
 
 TEST(GridEditing, TheSecondClickTicksANullToWhichAnArrowHasLed)
