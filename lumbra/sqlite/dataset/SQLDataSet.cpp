@@ -558,6 +558,12 @@ QString TDLSQLDataSet::GetDeclaredType(const TField& field)
     return def ? static_cast<const TSQLiteFieldDef*>(def)->FullSQLType : QString();
 }
 
+QString TDLSQLDataSet::GetDefaultValue(const TField& field)
+{
+    const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;
+    return def ? static_cast<const TSQLiteFieldDef*>(def)->DefaultValue : QString();
+}
+
 TFieldType TDLSQLDataSet::DataTypeToSupportedDataType(TFieldType dataType) const
 {
     if (!FDatabase || FDatabase->SupportsDataType(dataType))

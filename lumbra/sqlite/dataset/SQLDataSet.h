@@ -118,6 +118,8 @@ public:
     const QStringList& GetKeyCollations() const { return FKeyCollations; }
     /// Empty for a column that is an expression.
     QString GetDeclaredType(const TField& field);
+    /// As an SQL expression; empty for a column without one.
+    QString GetDefaultValue(const TField& field);
     /// The field shows the row id under one of its own names, and no column of the table.
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
@@ -259,7 +261,6 @@ private:
     void CheckViewHasRow();
     [[noreturn]] void FailUnwritten(const QList<const TField*>& fields, const QString& refusal);
     void RequireShownValues(TRowKey& row, const QList<const TField*>& fields) const;
-    TRowKey GetTellingValues(const QList<const TField*>& without) const;
     bool RowExists(const TRowKey& key);
     void DropMisplacedRows();
     void NoteRowRemoved(const QVariantList& key, qint64 position);

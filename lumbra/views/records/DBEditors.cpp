@@ -1,5 +1,6 @@
 #include "lumbra/views/records/DBEditors.h"
 
+#include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
@@ -205,6 +206,15 @@ void TZentDBEditor::SetControl(QWidget& control)
     setFocusProxy(&control);
 }
 
+/// What SQLite will store in a new record where nothing is typed, as an SQL expression.
+static QString ComingValue(const TField& field)
+{
+    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    const QString value =
+        rows && rows->GetState() == dsInsert && !rows->NewRecordKeepsNulls() ? rows->GetDefaultValue(field) : QString();
+    return SameText(value, "null") ? QString() : value;
+}
+
 void TZentDBEditor::RecordChanged(const TField* changed)
 {
     TField* field = GetField();
@@ -215,7 +225,12 @@ void TZentDBEditor::RecordChanged(const TField* changed)
     TContent content;
     const TRecordBuffer* record = field ? field->GetDataSet()->GetActiveRecord() : nullptr;
     if (!record || field->IsNull()) {
-        content = {{}, Localize("(null)"), !field || !field->GetCanModify()};
+        const QString coming = field ? ComingValue(*field) : QString();
+        // An empty box is easily taken for a no.
+        const bool isYesOrNo = field && field->GetDataType() == ftBoolean && TryStrToBool(coming);
+        content = {isYesOrNo ? coming : QString(),
+                   coming.isEmpty() ? Localize("(null)") : Localize("(default: %s)", coming),
+                   !field || !field->GetCanModify()};
     } else if (field->IsBinaryIn(*record)) {
         content.Placeholder = field->GetDisplayText();
     } else {

@@ -530,6 +530,25 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
 }
 
+TEST_F(Viewers, ANewRecordShowsTheYesThatItsColumnStoresUnasked)
+{
+    Open("create table t(name text, transfer boolean default 1, meal boolean default 1, paid boolean default 0)");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        const QList<QCheckBox*> boxes = form.findChildren<QCheckBox*>();
+        ASSERT_EQ(boxes.size(), 3);
+        EXPECT_TRUE(boxes[0]->isChecked() && boxes[1]->isChecked());
+        EXPECT_EQ(boxes[2]->checkState(), Qt::Unchecked);
+        TypeKeys(form, "Ann");
+        boxes[0]->click();
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|0|1|0"));
+}
+
 TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
 {
     const QStringList cases[] = {{"key no 15", "two\nlines", "wife Jill too"},
