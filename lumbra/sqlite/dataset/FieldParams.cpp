@@ -30,7 +30,7 @@ QString TRowKey::WhereClause() const
         if (const QString collation = Collations.value(index); !collation.isEmpty())
             clause += " collate " + QuoteName(collation);
     }
-    return clause + Condition;
+    return clause;
 }
 
 void TRowKey::Require(const QString& column, const QVariant& value)
@@ -39,18 +39,6 @@ void TRowKey::Require(const QString& column, const QVariant& value)
     Collations.append("BINARY");
     Columns.append(column);
     Values.append(value);
-}
-
-void TRowKey::RequireMost(const TRowKey& values)
-{
-    const qsizetype others = std::max<qsizetype>(1, values.Columns.size() / 3);
-    if (values.Columns.size() <= others)
-        return;
-    QStringList matches;
-    for (const QString& column : values.Columns)
-        matches.append(Format("(%s is ? collate BINARY)", QuoteName(column)));
-    Condition = Format(" and %s >= %d", matches.join(" + "), values.Columns.size() - others);
-    Values += values.Values;
 }
 
 QVariant ValueToParam(TFieldType type, const QVariant& value, const TStorageOptions& options)

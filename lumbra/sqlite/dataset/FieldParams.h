@@ -15,15 +15,11 @@ struct TRowKey {
     QString WhereClause() const;
     /// Also asks for exactly this value in that column.
     void Require(const QString& column, const QVariant& value);
-    /// Also asks for most of these values, whichever. Call it last.
-    void RequireMost(const TRowKey& values);
 
     QStringList Columns;
     QVariantList Values;
     /// By which the columns are compared; an empty or missing one means the column's own.
     QStringList Collations = {};
-    /// It takes the values behind those of the columns.
-    QString Condition = {};
 };
 
 /// Raises ESQLiteException for a type that SQLite cannot store.

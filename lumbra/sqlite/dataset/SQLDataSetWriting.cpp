@@ -373,29 +373,9 @@ void TDLSQLDataSet::RequireShownValues(TRowKey& row, const QList<const TField*>&
 TRowKey TDLSQLDataSet::GetRowAsShown(const QList<const TField*>& fields) const
 {
     TRowKey row = OldKeyOf(*this);
-    if (FInSavepoint || FIsView || row.Columns.isEmpty())
-        return row;
-    RequireShownValues(row, fields);
-    row.RequireMost(GetTellingValues(fields));
+    if (!FInSavepoint && !FIsView && !row.Columns.isEmpty())
+        RequireShownValues(row, fields);
     return row;
-}
-
-/// By which a record is known from another one that has got its number: SQLite gives that of a deleted one out again.
-TRowKey TDLSQLDataSet::GetTellingValues(const QList<const TField*>& without) const
-{
-    constexpr qsizetype MostColumns = 30;
-    constexpr qsizetype LongestText = 1000;
-    TRowKey values;
-    const auto& old = static_cast<const TDLSQLiteRecData&>(*GetOldRecData());
-    for (const TField* field : GetColumnFields()) {
-        if (without.contains(field) || GetKeyFields().contains(field) || !old.GetFullData(*field) ||
-            values.Columns.size() == MostColumns)
-            continue;
-        const QVariant value = old.GetActualValue(*field);
-        if (!VarIsNull(value) && value.toString().size() <= LongestText)
-            values.Require(FieldOriginName(*field), value);
-    }
-    return values;
 }
 
 QList<size_t> TDLSQLDataSet::GetDigests(const TRecordBuffer& record) const

@@ -239,24 +239,6 @@ TEST(Editing, ARowThatNobodyHasSeenIsNeitherOverwrittenNorDeleted)
     }
 }
 
-TEST(Editing, AnEmptyValueIsNotFilledInInAnotherRecordOfTheSameNumber)
-{
-    TTestDatabase db("create table t(id integer primary key, name, day, persons, state, phone);"
-                     "insert into t values (1, 'Ann', 'Monday', 2, 'new', null), (2, 'Bob', 'Friday', 4, 'new', null)");
-    TOpenTable rows(db, "t");
-    rows.Last();
-    db.Shell("update t set state = 'paid' where id = 2");
-    EditRow(rows, {{"phone", "55-01"}});
-    EXPECT_THAT(db.Shell("select name, state, phone from t where id = 2"), ElementsAre("Bob|paid|55-01"));
-
-    db.Shell("update t set phone = null");
-    rows.Refresh();
-    db.Shell("delete from t where id = 2; insert into t values (2, 'Cid', 'Sunday', 4, 'paid', null)");
-    const QString refusal = RaisedMessage([&] { EditRow(rows, {{"phone", "55-02"}}); });
-    EXPECT_TRUE(refusal.startsWith("The record has been changed meanwhile")) << refusal;
-    EXPECT_THAT(db.Shell("select phone from t where id = 2"), ElementsAre(""));
-}
-
 TEST(Editing, ARefusedWriteLeavesTheEditAndNoTrace)
 {
     TTestDatabase db("create table t(a unique); insert into t values ('one'), ('two')");
