@@ -7,8 +7,8 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QScreen>
-#include <QStyleHints>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
@@ -206,23 +206,30 @@ TEST(Form, ModalFormStandsInFrontOfTheActiveOneAndInItsMiddle)
     TSampleForm().ShowModal();
 }
 
-TEST(Form, TheSecondClickOfTheOneThatHasOpenedAModalFormPressesNothingInIt)
+TEST(Form, TheSecondClickOfTheOneThatHasOpenedAFormPressesNothingInIt)
 {
+    TForm main;
+    main.MakeMainForm();
+    ShowActive(main);
     TSampleForm form;
     int pressed = 0;
     form.Delete->OnClick = [&](QObject*) { ++pressed; };
-    TDialogDriver user({[&](QDialog& dialog) {
-        const QPoint button = form.Delete->geometry().center();
-        dialog.move(QCursor::pos() - button);
-        ProcessEvents();
-        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, button);
-        EXPECT_EQ(pressed, 0);
-        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 1);
-        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, button);
-        EXPECT_EQ(pressed, 1);
-        dialog.close();
-    }});
-    form.ShowModal();
+    ShowActive(form);
+    const QPointF button = form.Delete->geometry().center();
+    const auto click = [&](QWidget& window, quint64 time) {
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const bool isPress = type == QEvent::MouseButtonPress;
+            QMouseEvent event(type, button, button, form.mapToGlobal(button), Qt::LeftButton,
+                              isPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(window.windowHandle(), &event);
+        }
+    };
+    click(main, 10'000);
+    click(form, 10'200);
+    EXPECT_EQ(pressed, 0);
+    click(form, 11'000);
+    EXPECT_EQ(pressed, 1);
 }
 
 TEST(Control, PublishesItsFontAsAnObjectThatIsCopied)
