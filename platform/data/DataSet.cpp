@@ -142,13 +142,8 @@ void TDataSet::RefreshKeepingChoice(const std::function<void()>& refresh)
     if (!hadRows)
         FUnchosenReason = changed;
     else if (!current.isEmpty() && !IsAt(current))
-        LoseChoice();
-}
-
-void TDataSet::LoseChoice()
-{
-    FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
-                               "Please select the one that you mean.");
+        FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
+                                   "Please select the one that you mean.");
 }
 
 void TDataSet::CheckRowIsChosen() const

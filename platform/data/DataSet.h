@@ -136,8 +136,8 @@ public:
     bool IsRefreshedUnasked() const { return FRefreshedUnasked; }
     /// Raises, as Edit does, until the next move or ChooseRow.
     void CheckRowIsChosen() const;
-    /// Has it raise, as the record that the user means is gone.
-    void LoseChoice();
+    /// Has it raise: what is typed next is not meant for the current record.
+    void LoseChoice(const QString& reason) { FUnchosenReason = reason; }
     /// The user means the current record.
     void ChooseRow() { FUnchosenReason.clear(); }
     /// Another number once the rows are no longer those that the user saw, but for what a refresh brings: after an

@@ -60,13 +60,15 @@ void TZentDBGridDX::ConnectParts()
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
     FEditing->OnEnter = {this, [this](bool& goesDown) { OnEnter(goesDown); }};
-    FEditing->OnShortText = {
-        this, [this](const TField& field, bool isTyped, bool& adds) { OnShortText(field, isTyped, adds); }};
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
     ConnectGuarded(FView, &TGridView::ClickRefused, this, [this](const QPoint& place) {
-        QToolTip::showText(place, Localize("Another record has come here since. Click once more."), FView);
+        const QString reason = Localize("Another record has come here since. Click once more.");
+        QToolTip::showText(place, reason, FView);
+        // Whoever types on without looking up means the record that he has missed.
+        if (TDataSet* dataSet = FData->GetOpenDataSet())
+            dataSet->LoseChoice(reason);
     });
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
     ConnectGuarded(FView, &TGridView::ColumnPressedBelow, this,

@@ -90,9 +90,6 @@ public:
     TNotifyEvent OnDblClick;
     /// Enter is about to leave a cell, and goes down unless the handler says no.
     TMethodOf<bool&> OnEnter;
-    /// Somebody adds to a short text instead of replacing it, if the handler says so. `isTyped` when he has replaced it
-    /// already, and can be asked.
-    TMethodOf<const TField&, bool, bool&> OnShortText;
     /// A key leads down from the last row, which was changed. The handler brings those that others have added.
     TMethodOf<> OnLastRow;
     TGridKeyEvent OnKeyDown, OnKeyUp;

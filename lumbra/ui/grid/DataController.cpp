@@ -225,11 +225,8 @@ bool TZentGridDBDataController::GoToRow(int row)
 
 bool TZentGridDBDataController::MoveBy(int rows)
 {
-    const bool isGone = rows == 1 && FPlace.HasLostNext();
     bool moved = false;
     Move([&](TDataSet& dataSet) { moved = dataSet.MoveBy(rows) != 0; });
-    if (TDataSet* dataSet = GetOpenDataSet(); dataSet && moved && isGone)
-        dataSet->LoseChoice();
     return moved;
 }
 

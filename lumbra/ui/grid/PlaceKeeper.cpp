@@ -12,8 +12,6 @@ using namespace std::chrono_literals;
 
 /// For that long, a key that is pressed was meant for what the list showed before.
 constexpr auto TimeToSee = 1s;
-/// At a paper, between two values.
-constexpr auto LongLook = 20s;
 
 } // namespace
 
@@ -29,7 +27,6 @@ void TPlaceKeeper::Remember()
     FTopRow = rows.First;
     FAimed = FData.View.GetAimedRow() < 0 ? -1 : FData.View.GetAimedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
-    FNext = FRows.value(FData.View.GetCurrentRow() + 1 - rows.First);
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
     FCurrentIsLast = FData.GetDataSet()->ValidRecordCount() && IsLastRow();
 }
@@ -88,19 +85,6 @@ try {
     return false;
 }
 
-bool TPlaceKeeper::IsNextGone() const
-try {
-    return !FNext.isEmpty() && !RowOf(FNext);
-} catch (const ELoadRefused&) {
-    return false;
-}
-
-void TPlaceKeeper::Moved()
-{
-    FFormerEnd.clear();
-    FLostNextJustNow = {};
-}
-
 void TPlaceKeeper::Restore()
 {
     if (FRows.isEmpty())
@@ -110,16 +94,12 @@ void TPlaceKeeper::Restore()
     if (FData.GetOpenDataSet() && HasLostAim())
         FData.View.RefuseAimedClick();
     FFormerRows = std::exchange(FRows, {});
-    const int aimed = std::exchange(FAimed, -1);
     const int formerTop = std::exchange(FTopRow, FData.View.GetTopRow());
     // The row that has taken the place of one that is gone is not what the user looks at.
     const TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || (!FCurrent.isEmpty() && !dataSet->IsAt(FCurrent)))
         return;
-    if (IsNextGone())
-        FLostNextJustNow.setRemainingTime(LongLook);
-    // Whoever aims at another row means that one, which is not to give way to the selected one.
-    if (FShowsCurrent && aimed < 0 && (formerTop > 0 || FCurrent.isEmpty()))
+    if (FShowsCurrent && (formerTop > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
     if (FCurrentIsLast && !IsLastRow()) {
         FFormerEnd = FCurrent;

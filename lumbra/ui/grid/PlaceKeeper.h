@@ -20,19 +20,16 @@ public:
     /// When the view has the new rows. Nothing unless the former ones were remembered.
     void Restore();
     /// The user has gone to another row.
-    void Moved();
+    void Moved() { FFormerEnd.clear(); }
     /// Whether the current row was the last one when the user had time to look: those behind it have just been added,
     /// or are out of view.
     bool IsAtFormerEnd() const;
-    /// Whether the row below the current one has just gone: who types down a list goes on with the one on his paper.
-    bool HasLostNext() const { return !FLostNextJustNow.hasExpired(); }
 
 private:
     bool IsLastRow() const;
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
     bool HasLostAim() const;
-    bool IsNextGone() const;
 
     TZentGridDBDataController& FData;
     /// Of the rows on show, from the top; none while nothing is remembered.
@@ -48,7 +45,4 @@ private:
     /// The current record, if others have been added behind it since it was the last one.
     TBookmark FFormerEnd;
     QDeadlineTimer FAddedJustNow;
-    /// The one below the current record.
-    TBookmark FNext;
-    QDeadlineTimer FLostNextJustNow;
 };

@@ -211,29 +211,6 @@ TEST_F(DataTab, AsksOnceWhereEnterGoes)
     }
 }
 
-TEST_F(DataTab, AsksOnceWhetherAShortNoteIsAddedTo)
-{
-    const std::tuple<const char*, QStringList> cases[] = {
-        {"Yes", {"Cid|vegan, by the window", "Bob|vegan too"}},
-        {"No", {"Cid|by the window", "Bob|too"}},
-    };
-    for (const auto& [answer, rows] : cases) {
-        Program.Settings().SetNoteTyping(ntAsk);
-        Open("create table t(name text, remarks text);"
-             "insert into t values ('Ann', 'vegan'), ('Bob', 'vegan'), ('Dan', 'comes late, please keep a seat')");
-        Grid().GetView().SetCurrentColumn(Column("name").Index);
-        TypeKeys(Program.Form(), "Cid↵");
-        {
-            const TDialogDriver user({[answer = answer](QDialog& question) { PressButton(question, answer); }});
-            TypeKeys(Program.Form(), "by the window↵");
-        }
-        Grid().GetView().SetCurrentColumn(Column("remarks").Index);
-        TypeKeys(Program.Form(), "too↵");
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select * from t where name <> 'Dan'"), rows);
-    }
-}
-
 TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
 {
     Open("create table t(name text, price int); insert into t values ('nail', 1)");

@@ -146,27 +146,6 @@ TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)
     }
 }
 
-TEST_F(SharedRows, WhatIsMeantForADeletedRowIsNotTypedIntoTheOneBehindIt)
-{
-    const char* orders[] = {"", "order by note"};
-    for (const QString order : orders) {
-        for (const QString way : {"↓", "x↓"}) {
-            SCOPED_TRACE(order + way);
-            Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-            Rows().SetOrderClause(order);
-            GoTo("Ann", "done");
-            RunShell(File, "delete from t where name = 'Bob';");
-            ASSERT_TRUE(WaitUntil([this] { return Cell(1, "name") == "Cem"; }));
-            Grid().GetView().SetCurrentColumn(Column("note").Index);
-            EXPECT_TRUE(RefusalOf([&] { TypeKeys(Program.Form(), way + "bad"); }).contains("is gone"));
-            EXPECT_EQ(Stored("select note from t where name = 'Cem'"), QStringList("c"));
-
-            TypeKeys(Program.Form(), "↓new");
-            EXPECT_EQ(Stored("select note from t where name = 'Dan'"), QStringList("new"));
-        }
-    }
-}
-
 TEST_F(SharedRows, ARefreshPutsNoOtherRecordUnderTheKeysOfTheOneThatHasLeftTheFilter)
 {
     Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
@@ -194,11 +173,16 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
 
     // By then Cem stands where Bob was.
     const QPoint aim = view.CellRect(1, Column("done").Index).center();
-    for (const char* ticked : {"0", "1"}) {
+    const auto click = [&] {
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, aim);
         Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select done from t where name = 'Cem'"), QStringList(ticked));
-    }
+    };
+    click();
+    // Nor is the record meant that was selected before.
+    Grid().GetView().SetCurrentColumn(Column("note").Index);
+    EXPECT_TRUE(RefusalOf([&] { TypeKeys(Program.Form(), "x"); }).contains("Click once more"));
+    click();
+    EXPECT_EQ(Stored("select note, done from t"), QStringList({"b|0", "c|1", "d|0"}));
 }
 
 TEST_F(SharedRows, ARefusedRightClickOpensNoMenuOfTheRecordThatWasSelectedBefore)
@@ -233,22 +217,6 @@ TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
     RunShell(File, "insert into t values (10, 'first');");
     ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 301; }));
     EXPECT_EQ(Cell(view.RowAt(aim.y()), "id"), "1006");
-}
-
-TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoAboveTheSelectedLastOne)
-{
-    Open("create table t(id integer primary key, name text);"
-         "with recursive n(i) as (select 1001 union all select i + 1 from n where i < 1300) "
-         "insert into t select i, 'n' || i from n where i <> 1295");
-    Rows().Last();
-    ProcessEvents();
-    const TGridView& view = Grid().GetView();
-    const QPoint aim = view.CellRect(view.GetTopRow() + 1, Column("name").Index).center();
-    const QString aimed = Cell(view.RowAt(aim.y()), "id");
-    QTest::mouseMove(view.viewport(), aim);
-    RunShell(File, "insert into t values (1295, 'new');");
-    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 300; }));
-    EXPECT_EQ(Cell(view.RowAt(aim.y()), "id"), aimed);
 }
 
 TEST_F(SharedRows, NoColumnGrowsUnderAMouseThatRests)
