@@ -260,6 +260,14 @@ TEST(EnteredValues, MayHaveTheSignOfTheUsersCurrencyOnly)
     }
 }
 
+TEST(EnteredValues, AreWholeNumbersAlsoWithABlankBetweenTheirThousands)
+{
+    TUser user("integer");
+    for (const TUser::TWay way : {&TUser::Paste, &TUser::TypeIntoTheCell})
+        EXPECT_EQ(user.Enter(way, "11 500"), "11500");
+    EXPECT_EQ(user.Enter(&TUser::TypeIntoTheCell, "11 50"), "-");
+}
+
 TEST(EnteredValues, MayHaveTheDigitsOfTheUsersLanguage)
 {
     QLocale::setDefault(QLocale("ar_EG"));

@@ -119,23 +119,9 @@ static void CheckIsNotAppended(const TField& field, const TRecordBuffer& record,
                              Localize("It has more decimals than the column shows."));
 }
 
-/// The nearest value above the record, where the column has no type: sums and sorts would pass over a text among
-/// numbers.
-static QVariant ReadValueAbove(const TField& field, TDLSQLDataSet& rows)
-{
-    constexpr int Rows = 20;
-    if (!rows.GetDeclaredType(field).isEmpty() || !rows.IsEditing())
-        return {};
-    const qint64 first = std::max<qint64>(rows.GetRecordIndex() - Rows, 0);
-    const TRecordPage above = rows.ReadPage(first, int(rows.GetRecordIndex() - first));
-    const auto hasValue = [&](const auto& record) { return record->GetHasData(field); };
-    const auto nearest = std::find_if(above.rbegin(), above.rend(), hasValue);
-    return nearest == above.rend() ? QVariant() : static_cast<TDLSQLiteRecData&>(**nearest).GetActualValue(field);
-}
-
 void WriteTypedText(TField& field, const QString& text)
 {
-    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (!rows)
         return field.SetText(text);
     // Where nothing is typed, the record refers to nothing.
@@ -146,9 +132,7 @@ void WriteTypedText(TField& field, const QString& text)
         throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'. It takes the number of a record in "
                                       "another table; in the grid, \"...\" finds it.",
                                       text, field.GetDisplayName()));
-    QVariant former = ReadStoredValue(field);
-    if (VarIsNull(former))
-        former = ReadValueAbove(field, *rows);
+    const QVariant former = ReadStoredValue(field);
     const TStorageClass storage = StorageClassOf(former);
     if (field.IsNumber() && (storage == Integer || storage == Float)) {
         const TRecordBuffer& record = *rows->GetActiveRecord();
@@ -160,6 +144,8 @@ void WriteTypedText(TField& field, const QString& text)
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
+    if (const auto whole = TryStrToInt64Grouped(text, {settings.DecimalSeparator, u' '}); whole && type == ftLargeint)
+        return field.SetText(QString::number(*whole));
     // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
     if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
         return field.SetText(ReadableText(field, text));
