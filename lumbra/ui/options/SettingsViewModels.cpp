@@ -112,8 +112,6 @@ void TLumbraSettingsViewModel::DescribeGrids()
                {Localize("(ask)"), Localize("To the next record"), Localize("To the next column")});
     AddChoices("TextEnterKey", Localize("Enter in a text of the record editor"), plDropDownList,
                {Localize("(ask)"), Localize("Goes on to the next field"), Localize("Begins another line")});
-    AddChoices("NoteTyping", Localize("Typing on a short note in a table"), plDropDownList,
-               {Localize("(ask)"), Localize("Replaces it"), Localize("Adds to it")});
     AddRow("ShowCellHints", Localize("Show Cell Hints"));
     AddRow("ShowImages", Localize("Show Images"));
     AddRow("ShowEditButtons", Localize("Show edit buttons"));

@@ -121,7 +121,6 @@ void TLumbraSettings::SetDefaults()
     SetImmediateEditor(false);
     SetEnterKey(ekAsk);
     SetTextEnterKey(tkAsk);
-    SetNoteTyping(ntAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);
 }

@@ -161,7 +161,6 @@ class TLumbraSettings : public TLumbraBaseSettings,
     PLAIN_SETTING(bool, ImmediateEditor)
     PLAIN_SETTING(SettingTypes::TEnterKey, EnterKey)
     PLAIN_SETTING(SettingTypes::TTextEnterKey, TextEnterKey)
-    PLAIN_SETTING(SettingTypes::TNoteTyping, NoteTyping)
 
 public:
     Q_INVOKABLE TLumbraSettings();

@@ -37,10 +37,6 @@ Q_ENUM_NS(TEnterKey)
 enum TTextEnterKey { tkAsk, tkNextField, tkNewLine };
 Q_ENUM_NS(TTextEnterKey)
 
-/// What becomes of a short note on which somebody types: unknown until the user has been asked.
-enum TNoteTyping { ntAsk, ntReplaces, ntAdds };
-Q_ENUM_NS(TNoteTyping)
-
 } // namespace SettingTypes
 
 using namespace SettingTypes;
@@ -130,7 +126,6 @@ public:
     SETTING(bool, ImmediateEditor)
     SETTING(TEnterKey, EnterKey)
     SETTING(TTextEnterKey, TextEnterKey)
-    SETTING(TNoteTyping, NoteTyping)
 };
 Q_DECLARE_INTERFACE(IUISettings, "{F263D053-1D41-4F9A-9A7F-8C962A04B33C}")
 

@@ -9,7 +9,6 @@
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/data/ResultsPanel.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
-#include "lumbra/views/records/TextKinds.h"
 #include "platform/rtl/Localize.h"
 
 void BindTab(TViewModel& viewModel, TViewPanel& view)
@@ -36,23 +35,6 @@ bool DoesEnterGoDown(TLumbraSettings& settings)
     return settings.GetEnterKey() == ekDown;
 }
 
-/// Spreadsheets replace it, and telephones add to it.
-bool IsAddedToNote(TLumbraSettings& settings, const TField& field, bool isTyped)
-{
-    const bool asks = isTyped && settings.GetNoteTyping() == ntAsk;
-    if ((!asks && settings.GetNoteTyping() != ntAdds) || !field.GetDataSet() ||
-        TTextKinds(*field.GetDataSet()).Of(field) != TTextKind::Note)
-        return false;
-    if (asks) {
-        const QString question =
-            Localize("Should what you type on a short note be added to it?") + "\n\n" +
-            Localize("\"No\" lets it replace the note, and F2 adds to it. You can change this under Options, Grids.");
-        const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-        settings.SetNoteTyping(answer == mrNo ? ntReplaces : ntAdds);
-    }
-    return settings.GetNoteTyping() == ntAdds;
-}
-
 void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainViewModel& main)
 {
     TSQLiteDBGrid& grid = results.Grid();
@@ -63,9 +45,6 @@ void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainView
     };
     grid.OnLastRow = {&viewModel, &TRowsViewModel::ShowAddedRows};
     grid.OnEnter = [&main](bool& goesDown) { goesDown = DoesEnterGoDown(main.Settings()); };
-    grid.OnShortText = [&main](const TField& field, bool isTyped, bool& adds) {
-        adds = IsAddedToNote(main.Settings(), field, isTyped);
-    };
     BindProperties(&results, &viewModel, {"Shown"}, "OnShownChange");
     BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});
     BindProperties(&main.Settings(), &results.TextResults(), {{"EditorFont", "Font"}});

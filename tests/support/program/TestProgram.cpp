@@ -21,9 +21,8 @@ TTestProgram::~TTestProgram()
 void TTestProgram::Start(const std::function<void(TLumbraSettings&)>& configure)
 {
     FProgram.emplace();
-    // Otherwise the first Enter of a list would ask, and the first text typed on a note.
+    // Otherwise the first Enter of a list would ask.
     Settings().SetEnterKey(ekRight);
-    Settings().SetNoteTyping(ntReplaces);
     if (configure)
         configure(Settings());
     ShowActive(Form());

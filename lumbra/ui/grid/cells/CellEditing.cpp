@@ -114,11 +114,11 @@ bool TCellEditing::CreateEditor()
     FEditor = CreateCellEditor(*properties, FView.viewport());
     const QString text = FCell.data(Qt::EditRole).toString();
     FEditor->SetText(text);
-    if (IsNote(text) || IsAddedTo(text, false))
+    if (IsNote(text))
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FReplacesText = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FReplacesText = FIsEmptied = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -127,25 +127,61 @@ bool TCellEditing::CreateEditor()
     return true;
 }
 
-/// Only a short text is selected when its editor opens.
-bool TCellEditing::IsAddedTo(const QString& text, bool isTyped) const
+bool TCellEditing::IsAmongNotes() const
 {
-    const TField* field = FData.Model.GetField(FCell.column());
-    bool adds = false;
-    if (field && TextFieldTypes.Contains(field->GetDataType()) && !text.isEmpty() && !IsNote(text))
-        OnShortText(*field, isTyped, adds);
-    return adds;
+    const TGridRange rows = FView.GetRowsOnShow();
+    for (int row = rows.First; row <= rows.Last; ++row) {
+        if (IsNote(FCell.siblingAtRow(row).data(Qt::EditRole).toString()))
+            return true;
+    }
+    return false;
 }
 
-/// Long notes are added to, and whoever has seen that types on a short one too, without looking.
-void TCellEditing::KeepReplacedText()
+/// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
+void TCellEditing::AskAboutReplacedNote()
+{
+    constexpr qsizetype Shown = 60;
+    const TField* field = FData.Model.GetField(FCell.column());
+    const QString former = FCell.data(Qt::EditRole).toString();
+    const QString typed = FEditor->GetText();
+    const bool isReplaced = !former.isEmpty() && !typed.isEmpty() && !typed.contains(former, Qt::CaseInsensitive);
+    if (!FReplacesText || !isReplaced || !field || field == FReplacedNotes ||
+        !TextFieldTypes.Contains(field->GetDataType()) || !IsAmongNotes())
+        return;
+    const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
+                             Localize("\"No\" replaces the text that was there.");
+    FReplacesText = false;
+    const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
+    FReplacesText = answer != mrYes && answer != mrNo;
+    if (FReplacesText)
+        throw EAbort();
+    if (answer == mrNo)
+        FReplacedNotes = field;
+    else if (FEditor)
+        FEditor->SetText(former + (former.back().isPunct() ? " " : ", ") + typed);
+}
+
+void TCellEditing::NoteEmptying(const QEvent& event)
+{
+    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
+    const bool isErasing = event.type() == QEvent::KeyPress && QList<int>{Qt::Key_Backspace, Qt::Key_Delete}.contains(
+                                                                   static_cast<const QKeyEvent&>(event).key());
+    if (isErasing && line && !FModified && !FIsOpenedByText && !line->text().isEmpty())
+        FIsEmptied = line->selectedText() == line->text();
+}
+
+/// In a spreadsheet the same keys take the last character, and the next one takes its place.
+void TCellEditing::AskAboutShortenedText()
 {
     const QString former = FCell.data(Qt::EditRole).toString();
     const QString typed = FEditor->GetText();
-    if (!std::exchange(FReplacesText, false) || typed.isEmpty() || typed.startsWith(former) ||
-        !IsAddedTo(former, true) || !FEditor)
+    if (!FIsEmptied || typed.isEmpty() || typed.size() >= former.size())
         return;
-    FEditor->SetText(former + (former.back().isPunct() ? " " : ", ") + typed);
+    FIsEmptied = false;
+    if (ConfirmLoss(Localize("Replace \"%s\" by \"%s\"?", former, typed)))
+        return;
+    FIsEmptied = true;
+    throw EAbort();
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -218,8 +254,10 @@ void TCellEditing::Picked()
 
 void TCellEditing::Commit()
 {
-    if (FEditor && FModified)
-        KeepReplacedText();
+    if (FEditor && FModified) {
+        AskAboutReplacedNote();
+        AskAboutShortenedText();
+    }
     if (FEditor && std::exchange(FModified, false)) {
         auto keepText = qScopeGuard([this] {
             FModified = FEditor != nullptr;
@@ -656,26 +694,10 @@ bool TCellEditing::BeginTyping(QEvent& input)
     if (!Open())
         return false;
     // Also where it is added to a text.
-    SeparateFromText(input);
     FReplacesText = IsTypingOver(input);
     FIsTypedOver = FIsOpenedByText = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
-}
-
-/// Whoever types on a selected note doesn't see its end yet.
-void TCellEditing::SeparateFromText(const QEvent& input) const
-{
-    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
-    const QString typed = input.type() == QEvent::KeyPress
-                              ? static_cast<const QKeyEvent&>(input).text()
-                              : static_cast<const QInputMethodEvent&>(input).commitString();
-    // Chinese, Japanese and Korean texts come from there on, and have no blanks.
-    constexpr QChar FirstIdeograph = u'\u2E80';
-    const auto isInWord = [=](QChar c) { return !c.isSpace() && c < FirstIdeograph; };
-    const bool isAdded = line && !line->hasSelectedText() && !line->text().isEmpty();
-    if (isAdded && isInWord(line->text().back()) && !typed.isEmpty() && typed.front().isLetterOrNumber())
-        line->insert(" ");
 }
 
 /// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and
@@ -783,6 +805,8 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
     GoOnWithText(event);
+    NoteEmptying(event);
+    FReplacesText |= IsTypingOver(event) && !FEditor->GetText().isEmpty();
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));

@@ -19,9 +19,6 @@ public:
     TMethodOf<> OnDblClick;
     /// Enter is about to leave a cell, and goes down unless the handler says no.
     TMethodOf<bool&> OnEnter;
-    /// Whether what is typed on a short text of that column is added to it. `isTyped` when it has replaced the text in
-    /// the editor.
-    TMethodOf<const TField&, bool, bool&> OnShortText;
 
     bool HasFocus() const;
     /// The view has the focus, but what is typed goes into the editor.
@@ -58,8 +55,10 @@ private:
     bool Open();
     bool OpenBehindText();
     bool CreateEditor();
-    bool IsAddedTo(const QString& text, bool isTyped) const;
-    void KeepReplacedText();
+    bool IsAmongNotes() const;
+    void AskAboutReplacedNote();
+    void AskAboutShortenedText();
+    void NoteEmptying(const QEvent& event);
     bool BeginWord(const QEvent& event);
     void Place();
     void Edited();
@@ -93,7 +92,6 @@ private:
     bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
-    void SeparateFromText(const QEvent& input) const;
     void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
@@ -118,8 +116,12 @@ private:
     bool FIsTypedOver = false;
     /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
     bool FIsOpenedByText = false;
-    /// And the former one was there, and nobody has taken it away first.
+    /// It has taken the place of another one, which nobody had taken away first.
     bool FReplacesText = false;
+    /// A click has opened the editor, and the first key in it has emptied it.
+    bool FIsEmptied = false;
+    /// The column where the user replaces short notes.
+    QPointer<const TField> FReplacedNotes;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {

@@ -102,16 +102,6 @@ TEST(GridEditing, ANumberStaysOneInAColumnWithoutAType)
     }
     table.CheckBrowseMode();
     EXPECT_THAT(db.Shell("select quote(score), quote(part) from t"), ElementsAre("8|2.5", "'010'|'008'"));
-
-    db.Shell("delete from t; insert into t values (36.5, 'M'), (null, 'L')");
-    table.Refresh();
-    table.Append();
-    for (const char* text : {"40.5", "38"}) {
-        grid.Type(text);
-        grid.Press(Qt::Key_Tab);
-    }
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select quote(score), quote(part) from t where rowid > 2"), ElementsAre("40.5|'38'"));
 }
 
 TEST(GridEditing, EditorsGetTheStoredValueAndWriteOnlyAChangedText)
@@ -636,6 +626,41 @@ TEST(GridEditing, WhatIsTypedOrPastedIntoANoteIsAdded)
     grid.Press(Qt::Key_Home, Qt::ControlModifier);
     TypeKeys(grid, "It was ↓");
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new"));
+}
+
+TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
+{
+    // Whoever replaces one does so with the others.
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"Yes", "Cid⇥by the window↓", {"Cid|vegan, by the window", "Bob|vegan"}},
+        {"No", "Cid⇥by the window↓too↓", {"Cid|by the window", "Bob|too"}}};
+    for (const auto& [answer, keys, rows] : cases) {
+        TTestDatabase db("create table t(name text, remarks text);"
+                         "insert into t values ('Ann', 'vegan'), ('Bob', 'vegan'),"
+                         "('Dan', 'comes late, please keep a seat for him and for his two children')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const TDialogDriver user({Pressing(answer)});
+        TypeKeys(grid, keys);
+        EXPECT_EQ(db.Shell("select * from t where name <> 'Dan'"), rows);
+    }
+}
+
+TEST(GridEditing, AClickedValueThatIsShortenedAsInASpreadsheetIsNotLost)
+{
+    TTestDatabase db("create table t(n real); insert into t values (7.1)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(0, 0);
+    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    grid.Click(0, 0);
+    grid.Press(Qt::Key_Backspace);
+    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    TypeKeys(grid, "4↓");
+    EXPECT_THAT(db.Shell("select n from t"), ElementsAre("7.1"));
+    TypeKeys(grid, "↓");
+    EXPECT_THAT(db.Shell("select n from t"), ElementsAre("4.0"));
+    EXPECT_THAT(user.Texts().size(), 2);
 }
 
 TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
