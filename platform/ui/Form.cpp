@@ -47,12 +47,13 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         const auto* window = qobject_cast<QWindow*>(watched);
-        if (!window || window->type() == Qt::Popup ||
-            (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick))
+        if (!window || (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick))
             return false;
         const auto& mouse = *static_cast<QMouseEvent*>(event);
         const QPoint place = mouse.globalPosition().toPoint();
-        if (FWindow != window && mouse.timestamp() - FTime < quint64(QApplication::doubleClickInterval()) &&
+        // A menu opens under the mouse by the first click, and takes the second as any other.
+        if (FWindow != window && window->type() != Qt::Popup &&
+            mouse.timestamp() - FTime < quint64(QApplication::doubleClickInterval()) &&
             (place - FPlace).manhattanLength() <= QApplication::startDragDistance())
             return true;
         FWindow = window;

@@ -138,29 +138,27 @@ bool TCellEditing::IsAmongNotes() const
 }
 
 /// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
-void TCellEditing::AskAboutReplacedNote()
+void TCellEditing::AskAboutReplacedNote(const QString& former)
 {
     constexpr qsizetype Shown = 60;
     const TField* field = FData.Model.GetField(FCell.column());
-    const QString former = FCell.data(Qt::EditRole).toString();
     const QString typed = FEditor->GetText();
-    const bool isReplaced = !former.isEmpty() && !typed.isEmpty() && !typed.contains(former, Qt::CaseInsensitive);
-    if (!FReplacesText || !isReplaced || !field || field == FReplacedNotes ||
+    if (!FReplacesText || FReplacesNotes || typed.contains(former, Qt::CaseInsensitive) || !field ||
         !TextFieldTypes.Contains(field->GetDataType()) || !IsAmongNotes())
         return;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
                              Localize("\"No\" replaces the text that was there.");
     FReplacesText = false;
-    const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-    FReplacesText = answer != mrYes && answer != mrNo;
-    if (FReplacesText)
-        throw EAbort();
-    if (answer == mrNo)
-        FReplacedNotes = field;
-    else if (FEditor)
+    const TModalResult answer =
+        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
+    FReplacesNotes = answer == mrNo;
+    if (answer == mrCancel)
+        Close();
+    else if (answer == mrYes && FEditor)
         FEditor->SetText(former + (former.back().isPunct() ? " " : ", ") + typed);
 }
 
+/// Behind a click, a spreadsheet takes the last character away by these keys, and the next one takes its place.
 void TCellEditing::NoteEmptying(const QEvent& event)
 {
     const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
@@ -170,18 +168,25 @@ void TCellEditing::NoteEmptying(const QEvent& event)
         FIsEmptied = line->selectedText() == line->text();
 }
 
-/// In a spreadsheet the same keys take the last character, and the next one takes its place.
-void TCellEditing::AskAboutShortenedText()
+void TCellEditing::AskAboutShortenedText(const QString& former)
 {
-    const QString former = FCell.data(Qt::EditRole).toString();
     const QString typed = FEditor->GetText();
-    if (!FIsEmptied || typed.isEmpty() || typed.size() >= former.size())
+    if (FEmptiesCells || !std::exchange(FIsEmptied, false) || typed.size() >= former.size())
         return;
-    FIsEmptied = false;
-    if (ConfirmLoss(Localize("Replace \"%s\" by \"%s\"?", former, typed)))
+    FEmptiesCells = ConfirmLoss(Localize("Replace \"%s\" by \"%s\"?", former, typed));
+    if (!FEmptiesCells)
+        Close();
+}
+
+/// Each question comes until the user has said that he means it so.
+void TCellEditing::AskAboutLostText()
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    const QString former = FCell.data(Qt::EditRole).toString();
+    // In a new record nothing is stored yet.
+    if (!dataSet || dataSet->GetState() == dsInsert || former.isEmpty() || FEditor->GetText().isEmpty())
         return;
-    FIsEmptied = true;
-    throw EAbort();
+    FIsEmptied ? AskAboutShortenedText(former) : AskAboutReplacedNote(former);
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -254,10 +259,8 @@ void TCellEditing::Picked()
 
 void TCellEditing::Commit()
 {
-    if (FEditor && FModified) {
-        AskAboutReplacedNote();
-        AskAboutShortenedText();
-    }
+    if (FEditor && FModified)
+        AskAboutLostText();
     if (FEditor && std::exchange(FModified, false)) {
         auto keepText = qScopeGuard([this] {
             FModified = FEditor != nullptr;

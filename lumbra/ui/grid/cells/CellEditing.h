@@ -56,9 +56,10 @@ private:
     bool OpenBehindText();
     bool CreateEditor();
     bool IsAmongNotes() const;
-    void AskAboutReplacedNote();
-    void AskAboutShortenedText();
+    void AskAboutReplacedNote(const QString& former);
     void NoteEmptying(const QEvent& event);
+    void AskAboutShortenedText(const QString& former);
+    void AskAboutLostText();
     bool BeginWord(const QEvent& event);
     void Place();
     void Edited();
@@ -120,8 +121,10 @@ private:
     bool FReplacesText = false;
     /// A click has opened the editor, and the first key in it has emptied it.
     bool FIsEmptied = false;
-    /// The column where the user replaces short notes.
-    QPointer<const TField> FReplacedNotes;
+    /// The user replaces short notes.
+    bool FReplacesNotes = false;
+    /// And he empties cells before he types.
+    bool FEmptiesCells = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {

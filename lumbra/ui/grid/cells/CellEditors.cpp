@@ -104,8 +104,9 @@ private:
             calendar->setSelectedDate(ToQDate(*moment));
         const auto pick = [this, popup, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
             popup->close();
-            Pick(FKind == TEditorKind::Date ? DateToISOStr(ToDateTime(date))
-                                            : DateTimeToISOStr(ToDateTime(date, time)));
+            // To other programs, 08:15:00 and 08:15:00.000 are two times.
+            const QString form = time.msec() == 0 ? " HH:mm:ss" : " HH:mm:ss.zzz";
+            Pick(DateToISOStr(ToDateTime(date)) + (FKind == TEditorKind::Date ? QString() : time.toString(form)));
         };
         ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
         ConnectGuarded(calendar, &QCalendarWidget::activated, this, pick);

@@ -651,16 +651,16 @@ TEST(GridEditing, AClickedValueThatIsShortenedAsInASpreadsheetIsNotLost)
     TTestDatabase db("create table t(n real); insert into t values (7.1)");
     TOpenTable table(db, "t");
     TShownGrid grid(table);
-    grid.Click(0, 0);
-    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    grid.Click(0, 0);
-    grid.Press(Qt::Key_Backspace);
     const TDialogDriver user({Pressing("No"), Pressing("Yes")});
-    TypeKeys(grid, "4↓");
-    EXPECT_THAT(db.Shell("select n from t"), ElementsAre("7.1"));
-    TypeKeys(grid, "↓");
-    EXPECT_THAT(db.Shell("select n from t"), ElementsAre("4.0"));
-    EXPECT_THAT(user.Texts().size(), 2);
+    for (const char* stored : {"7.1", "4.0"}) {
+        grid.Click(0, 0);
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        grid.Click(0, 0);
+        grid.Press(Qt::Key_Backspace);
+        TypeKeys(grid, "4⇥");
+        table.CheckBrowseMode();
+        EXPECT_THAT(db.Shell("select n from t"), ElementsAre(stored));
+    }
 }
 
 TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
@@ -886,7 +886,7 @@ TEST(GridEditing, ListsButtonsCalendarAndCalculatorWriteTheirCell)
     grid.Press(Qt::Key_Down, Qt::AltModifier);
     Q_EMIT grid.findChild<QCalendarWidget*>()->clicked(QDate(2024, 2, 29));
     other.Post();
-    EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00.000"));
+    EXPECT_THAT(db.Shell("select * from u"), ElementsAre("7.0|2024-02-29 10:30:00"));
 }
 
 TEST(GridEditing, AButtonIsPressedOnlyWhereItIsShown)
