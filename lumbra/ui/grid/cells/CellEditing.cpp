@@ -118,7 +118,8 @@ bool TCellEditing::CreateEditor()
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FReplacesText = FIsEmptied = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = false;
+    FReplacedText.Begin();
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
@@ -127,66 +128,27 @@ bool TCellEditing::CreateEditor()
     return true;
 }
 
+/// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
 bool TCellEditing::IsAmongNotes() const
 {
-    const TGridRange rows = FView.GetRowsOnShow();
-    for (int row = rows.First; row <= rows.Last; ++row) {
-        if (IsNote(FCell.siblingAtRow(row).data(Qt::EditRole).toString()))
-            return true;
-    }
-    return false;
-}
-
-/// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
-void TCellEditing::AskAboutReplacedNote(const QString& former)
-{
-    constexpr qsizetype Shown = 60;
     const TField* field = FData.Model.GetField(FCell.column());
-    const QString typed = FEditor->GetText();
-    if (!FReplacesText || FReplacesNotes || typed.contains(former, Qt::CaseInsensitive) || !field ||
-        !TextFieldTypes.Contains(field->GetDataType()) || !IsAmongNotes())
-        return;
-    const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
-                             Localize("\"No\" replaces the text that was there.");
-    FReplacesText = false;
-    const TModalResult answer =
-        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    FReplacesNotes = answer == mrNo;
-    if (answer == mrCancel)
-        Close();
-    else if (answer == mrYes && FEditor)
-        FEditor->SetText(former + (former.back().isPunct() ? " " : ", ") + typed);
+    const TGridRange rows = FView.GetRowsOnShow();
+    bool hasNote = false;
+    for (int row = rows.First; row <= rows.Last && !hasNote; ++row)
+        hasNote = IsNote(FCell.siblingAtRow(row).data(Qt::EditRole).toString());
+    return hasNote && field && TextFieldTypes.Contains(field->GetDataType());
 }
 
-/// Behind a click, a spreadsheet takes the last character away by these keys, and the next one takes its place.
-void TCellEditing::NoteEmptying(const QEvent& event)
-{
-    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
-    const bool isErasing = event.type() == QEvent::KeyPress && QList<int>{Qt::Key_Backspace, Qt::Key_Delete}.contains(
-                                                                   static_cast<const QKeyEvent&>(event).key());
-    if (isErasing && line && !FModified && !FIsOpenedByText && !line->text().isEmpty())
-        FIsEmptied = line->selectedText() == line->text();
-}
-
-void TCellEditing::AskAboutShortenedText(const QString& former)
-{
-    const QString typed = FEditor->GetText();
-    if (FEmptiesCells || !std::exchange(FIsEmptied, false) || typed.size() >= former.size())
-        return;
-    FEmptiesCells = ConfirmLoss(Localize("Replace \"%s\" by \"%s\"?", former, typed));
-    if (!FEmptiesCells)
-        Close();
-}
-
-/// Each question comes until the user has said that he means it so.
 void TCellEditing::AskAboutLostText()
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    const QString former = FCell.data(Qt::EditRole).toString();
     // In a new record nothing is stored yet.
-    if (!dataSet || dataSet->GetState() == dsInsert || former.isEmpty() || FEditor->GetText().isEmpty())
+    if (!dataSet || dataSet->GetState() == dsInsert)
         return;
-    FIsEmptied ? AskAboutShortenedText(former) : AskAboutReplacedNote(former);
+    const QString typed = FEditor->GetText();
+    const QString meant = FReplacedText.Ask(FCell.data(Qt::EditRole).toString(), typed, IsAmongNotes());
+    if (FEditor && meant != typed)
+        FEditor->SetText(meant);
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -197,7 +159,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
     const TColumnProperties* properties = GetEditableProperties();
     if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
         return false;
-    FIsTypedOver = FReplacesText = IsTypingOver(event);
+    FIsTypedOver = IsTypingOver(event);
     FIsOpenedByText = true;
     FWord.Begin(*FEditor);
     return true;
@@ -576,9 +538,7 @@ bool TCellEditing::TypeInto(const QKeyEvent& key)
     if (!isCharacter && key.key() != Qt::Key_Backspace)
         return false;
     QKeyEvent typed(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-    const bool isOpen = BeginTyping(typed);
-    FReplacesText &= isCharacter;
-    return isOpen;
+    return BeginTyping(typed);
 }
 
 void TCellEditing::TypeText(const QString& text)
@@ -697,7 +657,6 @@ bool TCellEditing::BeginTyping(QEvent& input)
     if (!Open())
         return false;
     // Also where it is added to a text.
-    FReplacesText = IsTypingOver(input);
     FIsTypedOver = FIsOpenedByText = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
@@ -808,8 +767,8 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
     GoOnWithText(event);
-    NoteEmptying(event);
-    FReplacesText |= IsTypingOver(event) && !FEditor->GetText().isEmpty();
+    if (const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget()))
+        FReplacedText.Watch(*line, event, !FIsOpenedByText);
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));

@@ -3,6 +3,7 @@
 #include "lumbra/ui/grid/cells/CellEditors.h"
 #include "lumbra/ui/grid/cells/CellPainter.h"
 #include "lumbra/ui/grid/cells/ComposedWord.h"
+#include "lumbra/ui/grid/cells/ReplacedText.h"
 
 /// Edits the current cell of a grid: opens its editor, takes the keys that end an edit, and writes a text that
 /// was changed into the record. The first change puts the dataset into editing, so that nothing moves or
@@ -56,9 +57,6 @@ private:
     bool OpenBehindText();
     bool CreateEditor();
     bool IsAmongNotes() const;
-    void AskAboutReplacedNote(const QString& former);
-    void NoteEmptying(const QEvent& event);
-    void AskAboutShortenedText(const QString& former);
     void AskAboutLostText();
     bool BeginWord(const QEvent& event);
     void Place();
@@ -107,6 +105,7 @@ private:
     /// Null while no cell is being edited.
     ICellEditor* FEditor = nullptr;
     TComposedWord FWord;
+    TReplacedText FReplacedText;
     QModelIndex FCell;
     /// The editor holds a text that the record does not have yet.
     bool FModified = false;
@@ -117,14 +116,6 @@ private:
     bool FIsTypedOver = false;
     /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
     bool FIsOpenedByText = false;
-    /// It has taken the place of another one, which nobody had taken away first.
-    bool FReplacesText = false;
-    /// A click has opened the editor, and the first key in it has emptied it.
-    bool FIsEmptied = false;
-    /// The user replaces short notes.
-    bool FReplacesNotes = false;
-    /// And he empties cells before he types.
-    bool FEmptiesCells = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {
