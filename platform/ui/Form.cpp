@@ -51,9 +51,12 @@ protected:
             return false;
         const auto& mouse = *static_cast<QMouseEvent*>(event);
         const QPoint place = mouse.globalPosition().toPoint();
+        const bool isPopup = window->type() == Qt::Popup;
+        // One beside an open menu only closes that.
+        if (isPopup && !window->geometry().contains(place))
+            return false;
         // A menu opens under the mouse by the first click, and takes the second as any other.
-        if (FWindow != window && window->type() != Qt::Popup &&
-            mouse.timestamp() - FTime < quint64(QApplication::doubleClickInterval()) &&
+        if (FWindow != window && !isPopup && mouse.timestamp() - FTime < quint64(QApplication::doubleClickInterval()) &&
             (place - FPlace).manhattanLength() <= QApplication::startDragDistance())
             return true;
         FWindow = window;

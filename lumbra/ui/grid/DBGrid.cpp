@@ -1,6 +1,7 @@
 #include "lumbra/ui/grid/DBGrid.h"
 
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -10,6 +11,7 @@
 #include "platform/rtl/Localize.h"
 
 #include <QKeyEvent>
+#include <QScopeGuard>
 
 #include <map>
 
@@ -203,7 +205,13 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
     if (sourceFields.isEmpty())
         return;
+    // Otherwise what is typed instead of the refused rows would replace the last record.
+    auto openNewRow = qScopeGuard([&target, wasOpen = IsInEmptyRow(*target)] {
+        if (target && wasOpen && target->GetState() == dsBrowse)
+            Guard([&] { target->Append(); });
+    });
     rows->InsertInto(*target, sourceFields, destFields);
+    openNewRow.dismiss();
     // Whoever doesn't see his rows pastes them again.
     if (const auto* filtered = qobject_cast<TDLDataSet*>(target.get());
         filtered && filtered->GetFiltered() && !filtered->GetFilter().isEmpty())

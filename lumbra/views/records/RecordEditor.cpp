@@ -458,8 +458,10 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
         FLastField = field;
     // A yes/no box hands the focus on when the form lets the dataset go.
     if (const TDataSet* dataSet = FDataSource.GetDataSet();
-        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges())
+        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges()) {
         FNavigator->GetButton(nbAppend).click();
+        FIsBegunByTab = true;
+    }
     return moved;
 }
 
@@ -489,7 +491,11 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     if (IsText(key))
         FHabits.Type(*static_cast<QWidget*>(watched));
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
+    const bool isBegunByTab = std::exchange(FIsBegunByTab, false);
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
+        // On web sites Tab leads to a button, and Enter presses it. The record is stored already.
+        if (isBegunByTab)
+            return true;
         // The keypad's Enter ends a number, also that of a telephone.
         if (key.key() == Qt::Key_Enter || DoesEnterLeadOn(*static_cast<QWidget*>(watched))) {
             GoToNextField();

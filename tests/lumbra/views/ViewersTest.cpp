@@ -530,6 +530,20 @@ TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
 }
 
+TEST_F(Viewers, TabAndEnterBehindARecordBeginTheNextOneInItsFirstField)
+{
+    Open("create table t(name text, phone text)");
+    Rows().Append();
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Ann⇥11⇥↵Bob⇥22");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11", "Bob|22"));
+}
+
 TEST_F(Viewers, ANewRecordShowsTheYesThatItsColumnStoresUnasked)
 {
     Open("create table t(name text, transfer boolean default 1, meal boolean default 1, paid boolean default 0)");

@@ -131,24 +131,26 @@ bool TCellEditing::CreateEditor()
 /// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
 bool TCellEditing::IsAmongNotes() const
 {
-    const TField* field = FData.Model.GetField(FCell.column());
     const TGridRange rows = FView.GetRowsOnShow();
     bool hasNote = false;
     for (int row = rows.First; row <= rows.Last && !hasNote; ++row)
         hasNote = IsNote(FCell.siblingAtRow(row).data(Qt::EditRole).toString());
-    return hasNote && field && TextFieldTypes.Contains(field->GetDataType());
+    return hasNote;
 }
 
 void TCellEditing::AskAboutLostText()
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
+    const TField* field = FData.Model.GetField(FCell.column());
     // In a new record nothing is stored yet.
-    if (!dataSet || dataSet->GetState() == dsInsert)
+    if (!dataSet || !field || dataSet->GetState() == dsInsert)
         return;
     const QString typed = FEditor->GetText();
-    const QString meant = FReplacedText.Ask(FCell.data(Qt::EditRole).toString(), typed, IsAmongNotes());
+    const auto [meant, isFinal] = FReplacedText.Ask(*field, FCell.data(Qt::EditRole).toString(), typed, IsAmongNotes());
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
+    if (!isFinal)
+        throw EAbort();
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -221,18 +223,18 @@ void TCellEditing::Picked()
 
 void TCellEditing::Commit()
 {
+    auto keepText = qScopeGuard([this] {
+        FModified = FEditor != nullptr;
+        if (FEditor && FView.hasFocus())
+            FEditor->GetWidget().setFocus();
+    });
     if (FEditor && FModified)
         AskAboutLostText();
     if (FEditor && std::exchange(FModified, false)) {
-        auto keepText = qScopeGuard([this] {
-            FModified = FEditor != nullptr;
-            if (FEditor && FView.hasFocus())
-                FEditor->GetWidget().setFocus();
-        });
         // A copied line brings its end with it.
         Write(WithoutTypedEnd(FEditor->GetText(), FCell.data(Qt::EditRole).toString()));
-        keepText.dismiss();
     }
+    keepText.dismiss();
     Close();
 }
 
@@ -705,6 +707,7 @@ bool TCellEditing::StoreRow()
 
 bool TCellEditing::HandleKey(const QKeyEvent& key)
 {
+    const bool wasTextDropped = std::exchange(FIsTextDropped, false);
     if (AsksForButton(key))
         return ClickButton();
     if (key.matches(QKeySequence::Save))
@@ -724,7 +727,9 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
     }
     switch (key.key()) {
     case Qt::Key_F2: return OpenBehindText();
-    case Qt::Key_Escape: return CancelRow();
+    case Qt::Key_Escape:
+        // Pressed twice, it would drop the new row too, and what is typed next replace the last stored one.
+        return (wasTextDropped && IsInEmptyRow()) || CancelRow();
     case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
     case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && BeginRow(&TDataSet::Insert);
@@ -825,7 +830,10 @@ bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
         return true;
     }
     switch (key.key()) {
-    case Qt::Key_Escape: Close(); break;
+    case Qt::Key_Escape:
+        Close();
+        FIsTextDropped = true;
+        break;
     case Qt::Key_F2: return OpenBehindText();
     case Qt::Key_Return:
     case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;

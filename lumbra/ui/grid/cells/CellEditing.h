@@ -116,6 +116,8 @@ private:
     bool FIsTypedOver = false;
     /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
     bool FIsOpenedByText = false;
+    /// The last key was an Esc that has closed the editor.
+    bool FIsTextDropped = false;
     bool FBeginningEdit = false;
     /// Where Tab or Enter has led last within a row.
     struct {

@@ -12,6 +12,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QTextCharFormat>
 
@@ -104,9 +105,10 @@ private:
             calendar->setSelectedDate(ToQDate(*moment));
         const auto pick = [this, popup, time = ToQTime(moment.value_or(TDateTime()))](QDate date) {
             popup->close();
-            // To other programs, 08:15:00 and 08:15:00.000 are two times.
-            const QString form = time.msec() == 0 ? " HH:mm:ss" : " HH:mm:ss.zzz";
-            Pick(DateToISOStr(ToDateTime(date)) + (FKind == TEditorKind::Date ? QString() : time.toString(form)));
+            // To other programs, 08:15, 08:15:00 and 08:15:00.000 are three times.
+            static const QRegularExpression isoDate(R"(^\d{4}-\d\d-\d\d(?!\d))");
+            const QString former = text().contains(isoDate) ? text().sliced(10) : time.toString(" HH:mm:ss");
+            Pick(DateToISOStr(ToDateTime(date)) + (FKind == TEditorKind::Date ? QString() : former));
         };
         ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
         ConnectGuarded(calendar, &QCalendarWidget::activated, this, pick);

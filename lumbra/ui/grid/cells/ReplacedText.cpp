@@ -1,14 +1,20 @@
 #include "lumbra/ui/grid/cells/ReplacedText.h"
 
 #include "lumbra/ui/forms/MessageDlg.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Localize.h"
 
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
 
 void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isOpen)
 {
-    const bool isWord = event.type() == QEvent::InputMethod;
+    // Some input methods send an empty one when they begin.
+    const auto hasText = [](const QInputMethodEvent& word) {
+        return !word.preeditString().isEmpty() || !word.commitString().isEmpty();
+    };
+    const bool isWord = event.type() == QEvent::InputMethod && hasText(static_cast<const QInputMethodEvent&>(event));
     if (editor.text().isEmpty() || editor.selectedText() != editor.text() ||
         (event.type() != QEvent::KeyPress && !isWord))
         return;
@@ -20,29 +26,44 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
         FWay = isOpen ? TWay::Emptied : TWay::Changed;
 }
 
-QString TReplacedText::Ask(const QString& former, const QString& typed, bool isAmongNotes)
+TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
+                                          bool isAmongNotes)
+{
+    const TWay way = std::exchange(FWay, TWay::Changed);
+    if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
+        return AskAboutShorter(former, typed);
+    const QString column = field.GetFieldName();
+    // Whoever has added to one note does so elsewhere too.
+    const bool isNote = (isAmongNotes || (FAddsToNotes && former.contains(u' '))) && !former.isEmpty() &&
+                        TextFieldTypes.Contains(field.GetDataType()) && !FReplacedColumns.contains(column);
+    if (way == TWay::TypedOver && isNote && !typed.isEmpty() && !typed.contains(former, Qt::CaseInsensitive))
+        return AskAboutNote(column, former, typed);
+    return {typed};
+}
+
+TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)
+{
+    const QString question =
+        typed.isEmpty() ? Localize("Remove \"%s\"?", former) : Localize("Replace \"%s\" by \"%s\"?", former, typed);
+    FEmptiesCells = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
+    return FEmptiesCells ? TAnswer{typed} : TAnswer{former, false};
+}
+
+TReplacedText::TAnswer TReplacedText::AskAboutNote(const QString& column, const QString& former, const QString& typed)
 {
     constexpr qsizetype Shown = 60;
-    const TWay way = std::exchange(FWay, TWay::Changed);
-    if (former.isEmpty() || typed.isEmpty())
-        return typed;
-    if (way == TWay::Emptied)
-        return IsMeant(former, typed) ? typed : former;
-    if (way == TWay::Changed || !isAmongNotes || FReplacesNotes || typed.contains(former, Qt::CaseInsensitive))
-        return typed;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
                              Localize("\"No\" replaces the text that was there.");
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    FReplacesNotes = answer == mrNo;
+    FAddsToNotes |= answer == mrYes;
     if (answer == mrYes)
-        return former + (former.back().isPunct() ? " " : ", ") + typed;
-    return answer == mrNo ? typed : former;
-}
-
-bool TReplacedText::IsMeant(const QString& former, const QString& typed)
-{
-    if (!FEmptiesCells && typed.size() < former.size())
-        FEmptiesCells = ConfirmLoss(Localize("Replace \"%s\" by \"%s\"?", former, typed));
-    return FEmptiesCells || typed.size() >= former.size();
+        return {former + (former.back().isPunct() ? " " : ", ") + typed};
+    if (answer == mrNo) {
+        FReplacedColumns.insert(column);
+        return {typed};
+    }
+    // It is asked again.
+    FWay = TWay::TypedOver;
+    return {typed, false};
 }

@@ -322,6 +322,18 @@ TEST(GridClipboard, AnEmptyCellOfASheetRefersToNothing)
     EXPECT_THAT(db.Shell("select n, quote(p), quote(note) from t"), ElementsAre("1|NULL|''", "2|NULL|'x'"));
 }
 
+TEST(GridClipboard, WhatIsTypedInsteadOfARefusedPasteReplacesNoRecord)
+{
+    TTestDatabase db("create table t(no text unique, title text); insert into t values ('1', 'a'), ('2', 'b')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText("no\ttitle\n1\tcopy\n3\td\n");
+    table.Append();
+    EXPECT_ANY_THROW(grid.PasteData());
+    TypeKeys(grid, "3⇥c↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|a", "2|b", "3|c"));
+}
+
 TEST(GridClipboard, OneQuestionTellsWhatThePointInAPastedListMeans)
 {
     const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
