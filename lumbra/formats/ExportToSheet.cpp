@@ -61,6 +61,7 @@ protected:
     void EndExport(QIODevice& stream) override;
     void BeginValue(size_t column) override;
     void AppendText(QStringView text, bool inTextColumn) override;
+    void AppendNull() override;
 
 private:
     void AppendNumber(double number, const QString& format = {});
@@ -109,9 +110,8 @@ void TSheetExporter::BeginValue(size_t column)
 
 void TSheetExporter::AppendText(QStringView text, bool inTextColumn)
 {
-    // An empty cell leaves what Calc has there.
     if (text.isEmpty())
-        return;
+        return AppendNull();
     const bool hasExponent = text.contains(u'E', Qt::CaseInsensitive);
     // Calc sorts numbers before texts, and finds neither by the other: a column of postcodes is all texts. In a text,
     // 12E4 is an article.
@@ -132,6 +132,13 @@ void TSheetExporter::AppendText(QStringView text, bool inTextColumn)
     else
         Append(text);
     Append(u"\"");
+}
+
+/// Without a value, Calc would leave there what the cell had held: in a list pasted over the one of yesterday, a number
+/// of somebody else.
+void TSheetExporter::AppendNull()
+{
+    Append(u";K\"\"");
 }
 
 void TSheetExporter::AppendNumber(double number, const QString& format)

@@ -62,7 +62,7 @@ void TTextExporter::AppendValue(const TExportValue& value, TFieldType type)
         return AppendText(value.Reading, false);
     switch (value.Kind) {
         using enum TExportValue::TKind;
-    case Null: return;
+    case Null: return AppendNull();
     case Integer:
     case Real: return AppendNumber(value);
     case Text: return AppendText(value.AsText(), TextFieldTypes.Contains(type));

@@ -24,6 +24,7 @@ protected:
     /// `inTextColumn` holds for the names too.
     virtual void AppendText(QStringView text, bool inTextColumn) = 0;
     virtual void AppendBlob(QByteArrayView bytes) = 0;
+    virtual void AppendNull() {}
     void Append(QStringView text) { FText.append(text); }
 
 private:

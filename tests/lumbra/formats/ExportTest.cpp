@@ -133,7 +133,7 @@ TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
         {QLocale::German, "5 %", ";K\"5 %\""},
         {QLocale::English, "=1+1", ";K\"=1+1\""},
         {QLocale::German, "a;\"Ж\"\r\nb", ";K\"a;;\"Ж\"\x1B :b\""},
-        {QLocale::German, "", ""},
+        {QLocale::German, "", ";K\"\""},
     };
     for (const auto& [locale, value, cell] : cases) {
         QLocale::setDefault(locale);
@@ -149,6 +149,12 @@ TEST(Export, ASheetHasNoNumbersAmongItsPostcodesAndArticles)
                     "insert into t values ('10115', '12E4', 1e20), ('01067', '12', 2)"),
               "ID;PLUMBRA\r\nC;X1;Y1;K\"10115\"\r\nC;X2;K\"12E4\"\r\nC;X3;K1e+20\r\nP;P0.00E+00\r\nF;P0\r\n"
               "C;X1;Y2;K\"01067\"\r\nC;X2;K12\r\nC;X3;K2\r\nE\r\n");
+}
+
+TEST(Export, AnEmptyValueTakesAwayWhatItsCellOfASheetHeld)
+{
+    EXPECT_EQ(Sheet("create table t(zip text, name text, n int); insert into t values ('01067', '', null)"),
+              "ID;PLUMBRA\r\nC;X1;Y1;K\"01067\"\r\nC;X2;K\"\"\r\nC;X3;K\"\"\r\nE\r\n");
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)
