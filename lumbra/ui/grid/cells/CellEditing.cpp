@@ -149,8 +149,12 @@ void TCellEditing::AskAboutLostText()
     const auto [meant, isFinal] = FReplacedText.Ask(*field, FCell.data(Qt::EditRole).toString(), typed, IsAmongNotes());
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
-    if (!isFinal)
-        throw EAbort();
+    if (isFinal)
+        return;
+    // Only so is the text still selected behind a click elsewhere, and the next one replaces it.
+    if (FEditor && FView.hasFocus())
+        FEditor->GetWidget().setFocus(Qt::TabFocusReason);
+    throw EAbort();
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
