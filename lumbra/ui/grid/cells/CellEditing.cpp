@@ -138,6 +138,12 @@ bool TCellEditing::IsAmongNotes() const
     return hasNote;
 }
 
+void TCellEditing::WatchReplacing(const QEvent& event)
+{
+    if (const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget()))
+        FReplacedText.Watch(*line, event, !FIsOpenedByText);
+}
+
 void TCellEditing::AskAboutLostText()
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
@@ -167,6 +173,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
         return false;
     FIsTypedOver = IsTypingOver(event);
     FIsOpenedByText = true;
+    WatchReplacing(event);
     FWord.Begin(*FEditor);
     return true;
 }
@@ -776,8 +783,7 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
     GoOnWithText(event);
-    if (const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget()))
-        FReplacedText.Watch(*line, event, !FIsOpenedByText);
+    WatchReplacing(event);
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));

@@ -57,6 +57,7 @@ private:
     bool OpenBehindText();
     bool CreateEditor();
     bool IsAmongNotes() const;
+    void WatchReplacing(const QEvent& event);
     void AskAboutLostText();
     bool BeginWord(const QEvent& event);
     void Place();

@@ -33,8 +33,8 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
     const QString column = field.GetFieldName();
-    // Whoever has added to one note does so elsewhere too.
-    const bool isNote = (isAmongNotes || (FAddsToNotes && former.contains(u' '))) && !former.isEmpty() &&
+    // Whoever has added to one note does so elsewhere too. Most names have fewer words.
+    const bool isNote = (isAmongNotes || (FAddsToNotes && former.count(u' ') > 1)) && !former.isEmpty() &&
                         TextFieldTypes.Contains(field.GetDataType()) && !FReplacedColumns.contains(column);
     if (way == TWay::TypedOver && isNote && !typed.isEmpty() && !typed.contains(former, Qt::CaseInsensitive))
         return AskAboutNote(column, former, typed);

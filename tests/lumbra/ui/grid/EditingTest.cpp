@@ -648,18 +648,24 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
 
 TEST(GridEditing, AClickedValueThatIsShortenedAsInASpreadsheetIsNotLost)
 {
-    TTestDatabase db("create table t(n real); insert into t values (7.1)");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
-    for (const char* stored : {"7.1", "4.0"}) {
+    const std::function<void(TShownGrid&)> ways[] = {[](TShownGrid& grid) { TypeKeys(grid, "↓"); },
+                                                     [](TShownGrid& grid) { grid.Click(1, 0); }};
+    for (const auto& leave : ways) {
+        TTestDatabase db("create table t(n int); insert into t values (15), (20)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
         grid.Click(0, 0);
         QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         grid.Click(0, 0);
         grid.Press(Qt::Key_Backspace);
-        TypeKeys(grid, "4⇥");
-        table.CheckBrowseMode();
-        EXPECT_THAT(db.Shell("select n from t"), ElementsAre(stored));
+        grid.Type("4");
+        {
+            const TDialogDriver user({Pressing("No")});
+            leave(grid);
+        }
+        // The whole one replaces the former value in its cell.
+        TypeKeys(grid, "14↓");
+        EXPECT_THAT(db.Shell("select n from t"), ElementsAre("14", "20"));
     }
 }
 
