@@ -126,6 +126,16 @@ bool IsNote(const QString& text)
     return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
 }
 
+bool IsRemark(const QString& text)
+{
+    static const QRegularExpression digit("\\d");
+    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
+    static const QRegularExpression nextClause("[,.!?:] +\\p{Ll}");
+    const int mostInNames = !text.isEmpty() && text.front().isLower() ? 1 : 2;
+    const bool isPhrase = text.count(smallWord) > mostInNames || text.contains(nextClause);
+    return IsNote(text) || (text.count(u' ') > 1 && (text.contains(u';') || (isPhrase && !text.contains(digit))));
+}
+
 bool ContinuesText(const QString& text, const QString& typed)
 {
     return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);

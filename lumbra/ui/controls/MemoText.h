@@ -18,6 +18,9 @@ QString EditedMemoText(const QTextDocument& document, const QString& loaded);
 QString WithoutTypedEnd(const QString& text, const QString& former);
 /// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
 bool IsNote(const QString& text);
+/// The same, or a shorter one that is a phrase. Names of goods, people and places have few words that begin with a
+/// small letter, and addresses have numbers.
+bool IsRemark(const QString& text);
 /// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
 /// begin alike.
 bool ContinuesText(const QString& text, const QString& typed);

@@ -8,8 +8,6 @@
 #include "platform/data/FieldClasses.h"
 #include "platform/rtl/Format.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 bool IsTextField(const TField& field)
@@ -56,17 +54,6 @@ TRecordSet ReadTexts(const TDataSet& dataSet)
         // While another program writes, the record is shown all the same.
         return {};
     }
-}
-
-/// Names of goods, people and places have few words that begin with a small letter, and addresses have numbers.
-bool IsRemark(const QString& text)
-{
-    static const QRegularExpression digit("\\d");
-    static const QRegularExpression smallWord("(^|\\s)\\p{Ll}");
-    static const QRegularExpression nextClause("[,.!?:] +\\p{Ll}");
-    const int mostInNames = !text.isEmpty() && text.front().isLower() ? 1 : 2;
-    const bool isPhrase = text.count(smallWord) > mostInNames || text.contains(nextClause);
-    return IsNote(text) || (text.count(u' ') > 1 && (text.contains(u';') || (isPhrase && !text.contains(digit))));
 }
 
 } // namespace

@@ -360,6 +360,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     // One click only selects a cell, also that to which Enter has led: the next key may be an arrow that is to leave
     // it.
     const bool isSecond = std::exchange(FIsClicked, true);
+    FReplacedText.Clicked();
     FReached = {};
     FPassedCell = {};
     FMended = {};
@@ -669,10 +670,25 @@ bool TCellEditing::BeginTyping(QEvent& input)
     PrepareTyping();
     if (!Open())
         return false;
+    SeparateFromText(input);
     // Also where it is added to a text.
     FIsTypedOver = FIsOpenedByText = true;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
+}
+
+/// Whoever types on a selected note doesn't see yet how it ends.
+void TCellEditing::SeparateFromText(const QEvent& input) const
+{
+    // Chinese and Japanese texts have no blanks.
+    constexpr QChar FirstIdeograph = u'\u2E80';
+    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
+    const QString typed = input.type() == QEvent::KeyPress
+                              ? static_cast<const QKeyEvent&>(input).text()
+                              : static_cast<const QInputMethodEvent&>(input).commitString();
+    const QChar last = line && !line->hasSelectedText() && !line->text().isEmpty() ? line->text().back() : u' ';
+    if (!last.isSpace() && last < FirstIdeograph && !typed.isEmpty() && typed.front().isLetterOrNumber())
+        line->insert(" ");
 }
 
 /// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and

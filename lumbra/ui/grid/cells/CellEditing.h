@@ -92,6 +92,7 @@ private:
     bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
+    void SeparateFromText(const QEvent& input) const;
     void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;

@@ -1,5 +1,6 @@
 #include "lumbra/ui/grid/cells/ReplacedText.h"
 
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "platform/data/FieldClasses.h"
 #include "platform/rtl/Localize.h"
@@ -32,12 +33,10 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
-    const QString column = field.GetFieldName();
-    // Whoever has added to one note does so elsewhere too. Most names have fewer words.
-    const bool isNote = (isAmongNotes || (FAddsToNotes && former.count(u' ') > 1)) && !former.isEmpty() &&
-                        TextFieldTypes.Contains(field.GetDataType()) && !FReplacedColumns.contains(column);
-    if (way == TWay::TypedOver && isNote && !typed.isEmpty() && !typed.contains(former, Qt::CaseInsensitive))
-        return AskAboutNote(column, former, typed);
+    const bool isNote = isAmongNotes || IsRemark(former) || (FAddsToNotes && former.count(u' ') > 1);
+    if (way == TWay::TypedOver && isNote && !FReplacesNotes && !former.isEmpty() && !typed.isEmpty() &&
+        TextFieldTypes.Contains(field.GetDataType()) && !typed.contains(former, Qt::CaseInsensitive))
+        return AskAboutNote(former, typed);
     return {typed};
 }
 
@@ -49,7 +48,7 @@ TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, con
     return FEmptiesCells ? TAnswer{typed} : TAnswer{former, false};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutNote(const QString& column, const QString& former, const QString& typed)
+TReplacedText::TAnswer TReplacedText::AskAboutNote(const QString& former, const QString& typed)
 {
     constexpr qsizetype Shown = 60;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
@@ -59,10 +58,9 @@ TReplacedText::TAnswer TReplacedText::AskAboutNote(const QString& column, const 
     FAddsToNotes |= answer == mrYes;
     if (answer == mrYes)
         return {former + (former.back().isPunct() ? " " : ", ") + typed};
-    if (answer == mrNo) {
-        FReplacedColumns.insert(column);
+    FReplacesNotes = answer == mrNo;
+    if (FReplacesNotes)
         return {typed};
-    }
     // It is asked again.
     FWay = TWay::TypedOver;
     return {typed, false};

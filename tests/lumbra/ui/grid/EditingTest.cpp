@@ -626,11 +626,14 @@ TEST(GridEditing, WhatIsTypedOrPastedIntoANoteIsAdded)
     grid.Press(Qt::Key_Home, Qt::ControlModifier);
     TypeKeys(grid, "It was ↓");
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new"));
+    grid.Press(Qt::Key_Up);
+    TypeKeys(grid, "today↓");
+    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new today"));
 }
 
 TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
 {
-    // Whoever replaces one does so with the others.
+    // Whoever replaces one by keys does so with the others.
     const std::tuple<const char*, const char*, QStringList> cases[] = {
         {"Yes", "Cid⇥by the window↓", {"Cid|vegan, by the window", "Bob|vegan"}},
         {"No", "Cid⇥by the window↓too↓", {"Cid|by the window", "Bob|too"}}};
