@@ -490,8 +490,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (IsText(key))
         FHabits.Type(*static_cast<QWidget*>(watched));
-    // With Shift, Ctrl or Alt it begins another line, each in some other program.
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false);
+    // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // On web sites Tab leads to a button, and Enter presses it. The record is stored already.
         if (isBegunByTab)

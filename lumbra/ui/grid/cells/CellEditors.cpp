@@ -107,7 +107,8 @@ private:
             popup->close();
             // To other programs, 08:15, 08:15:00 and 08:15:00.000 are three times.
             static const QRegularExpression isoDate(R"(^\d{4}-\d\d-\d\d(?!\d))");
-            const QString former = text().contains(isoDate) ? text().sliced(10) : time.toString(" HH:mm:ss");
+            const qsizetype dateEnd = isoDate.match(text()).capturedEnd();
+            const QString former = dateEnd > 0 ? text().sliced(dateEnd) : time.toString(" HH:mm:ss");
             Pick(DateToISOStr(ToDateTime(date)) + (FKind == TEditorKind::Date ? QString() : former));
         };
         ConnectGuarded(calendar, &QCalendarWidget::clicked, this, pick);
