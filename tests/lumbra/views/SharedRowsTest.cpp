@@ -285,6 +285,31 @@ TEST_F(SharedRows, WhoeverCompletesTheRowsOfAnotherProgramGoesOnWithItsNextOne)
     }
 }
 
+TEST_F(SharedRows, WhoeverHasMendedTheRowBeforeGoesOnWithANewOneWhateverHasComeSince)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    for (const int added : {1, 2, 3}) {
+        SCOPED_TRACE(added);
+        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+        GoTo("Dan", "name");
+        const auto add = [&] { RunShell(File, "insert into t(name, note) values ('theirs', 't');"); };
+        TypeKeys(Program.Form(), "↓Eve⇥x");
+        add();
+        TypeKeys(Program.Form(), "↵");
+        QTest::qWait(1200);
+        for (int row = 1; row < added; ++row)
+            add();
+        QTest::qWait(500);
+        QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
+        TypeKeys(Program.Form(), "⇥e↵Fay⇥f↵");
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select name, note from t where id > 4 and name <> 'theirs'"),
+                  QStringList({"Eve|e", "Fay|f"}));
+        EXPECT_EQ(Stored("select count(*) from t where name = 'theirs' and note = 't'"),
+                  QStringList(QString::number(added)));
+    }
+}
+
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
 {
     for (const QString order : {"", "order by id desc"}) {

@@ -469,13 +469,15 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
         return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     const bool mayBeginRow = step > 0 && wasEditing;
+    // Those that others have added since are not on show yet, and a move would find them.
+    const bool isLast = mayBeginRow && IsLastOnShow();
     const bool hasBegunRow = mayBeginRow && !FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
-    if (!hasBegunRow && FData.MoveBy(step)) {
+    if (!hasBegunRow && !isLast && FData.MoveBy(step)) {
         FView.SetCurrentColumn(column);
         return true;
     }
-    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column)))
+    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column, isLast)))
         newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
     if (IsInEmptyRow())
         FData.SetNewRowColumn(FView.GetCurrentColumn());
@@ -488,17 +490,26 @@ void TCellEditing::LeaveRow(const QKeyEvent& key)
     const int column = FView.GetCurrentColumn();
     if (MayBeginRow(key) && (LeaveTypedRow(column) || (!FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen())))
         return;
-    FView.HandleMoveKey(key);
+    const bool isLast = MayBeginRow(key) && IsLastOnShow();
+    if (!isLast)
+        FView.HandleMoveKey(key);
     if (MayBeginRow(key))
-        BeginRowBehindLast(column);
+        BeginRowBehindLast(column, isLast);
+}
+
+bool TCellEditing::IsLastOnShow() const
+{
+    return FView.GetCurrentRow() == FView.RowCount() - 1;
 }
 
 /// Whoever has corrected the last record goes on with the next one. False if a move has found that, or others have just
 /// added it.
-bool TCellEditing::BeginRowBehindLast(int column)
+bool TCellEditing::BeginRowBehindLast(int column, bool isLast)
 {
-    const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && dataSet->Eof() && !FData.GoToAddedRow(column) && InsertRow(&TDataSet::Append);
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    if (dataSet && isLast)
+        dataSet->CheckBrowseMode();
+    return dataSet && (isLast || dataSet->Eof()) && !FData.GoToAddedRow(column) && InsertRow(&TDataSet::Append);
 }
 
 /// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
@@ -781,7 +792,7 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return false;
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
-        const bool atEnd = dataSet && dataSet->ValidRecordCount() && FView.GetCurrentRow() == FView.RowCount() - 1;
+        const bool atEnd = dataSet && dataSet->ValidRecordCount() && IsLastOnShow();
         const int column = FView.GetCurrentColumn();
         return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRowBelow()));
     }

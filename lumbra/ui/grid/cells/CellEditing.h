@@ -81,7 +81,8 @@ private:
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column);
-    bool BeginRowBehindLast(int column);
+    bool IsLastOnShow() const;
+    bool BeginRowBehindLast(int column, bool isLast);
     bool InsertRow(void (TDataSet::*insert)());
     bool BeginRow(void (TDataSet::*insert)());
     bool CancelRow();
