@@ -259,7 +259,10 @@ bool TZentDBGrid::HandleKey(const QKeyEvent& key)
 {
     // Otherwise the next paste would bring what was copied before.
     if (key.matches(QKeySequence::Cut))
-        throw EDatabaseError(Localize("Nothing can be cut here. Copy it with Ctrl+C, and delete it afterwards."));
+        throw EDatabaseError(
+            GetCellSelect() ? Localize("Nothing can be cut here. Copy the value with Ctrl+C, and empty its cell with "
+                                       "Backspace afterwards: Delete deletes the record.")
+                            : Localize("Nothing can be cut here. Copy it with Ctrl+C, and delete it afterwards."));
     if (!key.matches(QKeySequence::Copy))
         return TZentDBGridDX::HandleKey(key);
     CopySelection();

@@ -104,8 +104,8 @@ bool IsValidText(const QVariant& value)
 bool IsNameForReference(const TField& field, const QString& text)
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
-    return rows && rows->IsReference(field) && field.GetDataType() == ftLargeint && !text.isEmpty() &&
-           std::ranges::none_of(text, [](QChar c) { return c.isDigit(); });
+    return rows && rows->IsReference(field) && field.GetDataType() == ftLargeint && !TryStrToFloat(text) &&
+           std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
 }
 
 /// Behind the last decimal that the column shows, other digits are a new number, typed without a look at the old one.
