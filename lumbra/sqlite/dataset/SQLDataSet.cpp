@@ -552,16 +552,22 @@ void TDLSQLDataSet::DropOutdatedRows()
     FEofReached = false;
 }
 
+static const TSQLiteFieldDef* FindDef(TDLSQLDataSet& rows, const TField& field)
+{
+    return rows.GetActive() ? static_cast<const TSQLiteFieldDef*>(rows.GetFieldDefs().Find(field.GetFieldName()))
+                            : nullptr;
+}
+
 QString TDLSQLDataSet::GetDeclaredType(const TField& field)
 {
-    const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;
-    return def ? static_cast<const TSQLiteFieldDef*>(def)->FullSQLType : QString();
+    const TSQLiteFieldDef* def = FindDef(*this, field);
+    return def ? def->FullSQLType : QString();
 }
 
 QString TDLSQLDataSet::GetDefaultValue(const TField& field)
 {
-    const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;
-    return def ? static_cast<const TSQLiteFieldDef*>(def)->DefaultValue : QString();
+    const TSQLiteFieldDef* def = FindDef(*this, field);
+    return def ? def->DefaultValue : QString();
 }
 
 TFieldType TDLSQLDataSet::DataTypeToSupportedDataType(TFieldType dataType) const

@@ -152,7 +152,8 @@ void TCellEditing::AskAboutLostText()
     if (!dataSet || !field || dataSet->GetState() == dsInsert)
         return;
     const QString typed = FEditor->GetText();
-    const auto [meant, isFinal] = FReplacedText.Ask(*field, FCell.data(Qt::EditRole).toString(), typed, IsAmongNotes());
+    const auto [meant, isFinal] =
+        FReplacedText.Ask(*field, FCell.data(Qt::EditRole).toString(), typed, [this] { return IsAmongNotes(); });
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)

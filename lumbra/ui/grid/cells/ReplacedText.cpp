@@ -28,16 +28,16 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
-                                          bool isAmongNotes)
+                                          const std::function<bool()>& isAmongNotes)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
-    const bool isNote = isAmongNotes || IsRemark(former) || (FAddsToNotes && former.count(u' ') > 1);
-    if (way == TWay::TypedOver && isNote && !FReplacesNotes && !former.isEmpty() && !typed.isEmpty() &&
-        TextFieldTypes.Contains(field.GetDataType()) && !typed.contains(former, Qt::CaseInsensitive))
-        return AskAboutNote(former, typed);
-    return {typed};
+    if (way != TWay::TypedOver || FReplacesNotes || former.isEmpty() || typed.isEmpty() ||
+        !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
+        return {typed};
+    const bool isNote = IsRemark(former) || (FAddsToNotes && former.count(u' ') > 1) || isAmongNotes();
+    return isNote ? AskAboutNote(former, typed) : TAnswer{typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <functional>
+
 class QEvent;
 class QLineEdit;
 class TField;
@@ -21,8 +23,9 @@ public:
     void Watch(const QLineEdit& editor, const QEvent& event, bool isOpen);
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
     void Clicked() { FReplacesNotes = false; }
-    /// `isAmongNotes` where what is typed on other texts of the column is added to them.
-    TAnswer Ask(const TField& field, const QString& former, const QString& typed, bool isAmongNotes);
+    /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
+    TAnswer Ask(const TField& field, const QString& former, const QString& typed,
+                const std::function<bool()>& isAmongNotes);
 
 private:
     enum class TWay { Changed, TypedOver, Emptied };
@@ -31,9 +34,10 @@ private:
     TAnswer AskAboutNote(const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
+    /// The user has said so of a short note, and has gone on by keys.
     bool FReplacesNotes = false;
-    /// The user has added to a short one, and may do so elsewhere.
+    /// He has added to one, and may do so elsewhere.
     bool FAddsToNotes = false;
-    /// He does so before he types, and means it.
+    /// He empties cells before he types, and means it.
     bool FEmptiesCells = false;
 };

@@ -144,7 +144,9 @@ void WriteTypedText(TField& field, const QString& text)
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
-    if (const auto whole = TryStrToInt64Grouped(text, {settings.DecimalSeparator, u' '}); whole && type == ftLargeint)
+    const auto whole =
+        type == ftLargeint ? TryStrToInt64Grouped(text, {settings.DecimalSeparator, u' '}) : std::nullopt;
+    if (whole)
         return field.SetText(QString::number(*whole));
     // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
     if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
