@@ -14,7 +14,11 @@ public:
     explicit TLink(TZentGridDBDataController& controller) : FController(controller) {}
 
 protected:
-    void ActiveChanged() override { FController.DataEvent(deLayoutChange); }
+    void ActiveChanged() override
+    {
+        FController.FTypedEnd.Clear();
+        FController.DataEvent(deLayoutChange);
+    }
     void EditingChanged() override { FController.DataEvent(deUpdateState); }
     void DataEvent(TDataEvent event, TField* field) override
     {
@@ -104,6 +108,20 @@ bool TZentGridDBDataController::GoToAddedRow(int column)
     return true;
 }
 
+bool TZentGridDBDataController::IsLastRow() const
+{
+    return FPlace.IsLastRow() || FTypedEnd.IsBeforeNewRow();
+}
+
+bool TZentGridDBDataController::GoToTypedRow()
+{
+    const TBookmark typed = FTypedEnd.GetNextTyped();
+    bool arrived = false;
+    if (!typed.isEmpty())
+        Move([&](TDataSet& dataSet) { arrived = dataSet.TryGotoBookmark(typed); });
+    return arrived;
+}
+
 void TZentGridDBDataController::DataEvent(TDataEvent event)
 {
     const TDataSet* dataSet = GetOpenDataSet();
@@ -113,7 +131,12 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     if (state == dsInsert && !wasInserting) {
         GoToTypedColumn(View.GetCurrentColumn());
         FNewRowColumn = View.GetCurrentColumn();
+        FTypedEnd.Clear();
     }
+    if (wasInserting && state == dsBrowse)
+        FTypedEnd.RowEnded();
+    if (state == dsEdit)
+        FTypedEnd.EditBegun();
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -129,6 +152,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
         break;
     case deDataSetScroll:
         FPlace.Moved();
+        FTypedEnd.Moved();
         View.ShowCurrentRow();
         break;
     case deRecordChange: return OnRecordChanged();
@@ -203,8 +227,12 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
         return;
     const QScopedValueRollback moving(FMoving, !dataSet->IsEditing());
     // Ending an edit is a write, which must not be stopped.
-    if (dataSet->IsEditing())
-        return move(*dataSet);
+    if (dataSet->IsEditing()) {
+        auto refused = qScopeGuard([this] { FTypedEnd.Clear(); });
+        FTypedEnd.Leave();
+        move(*dataSet);
+        return refused.dismiss();
+    }
     OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 

@@ -4,6 +4,7 @@
 #include "lumbra/ui/grid/GridColumn.h"
 #include "lumbra/ui/grid/PlaceKeeper.h"
 #include "lumbra/ui/grid/SelectionKeeper.h"
+#include "lumbra/ui/grid/TypedEnd.h"
 #include "platform/data/DataSetTableModel.h"
 #include "platform/ui/grid/GridView.h"
 
@@ -59,6 +60,11 @@ public:
     /// From the last row to the next one that others have added meanwhile, if that lacks a value in the column: whoever
     /// completes their rows goes on with it. What it holds would be replaced.
     bool GoToAddedRow(int column);
+    /// Whether the current row is the last one, as the user knows them.
+    bool IsLastRow() const;
+    /// Below the current row, and whatever others have added between. False, and nothing happens, where the user has
+    /// not just left such a row to mend this one.
+    bool GoToTypedRow();
     /// Begins editing the current record, where that is allowed.
     bool Edit();
 
@@ -91,6 +97,7 @@ private:
     std::unique_ptr<TLink> FLink;
     TSelectionKeeper FSelection{*this};
     TPlaceKeeper FPlace{*this};
+    TTypedEnd FTypedEnd{*this};
     int FNewRowColumn = 0;
     bool FDisabledStateChanged = false;
     bool FMoving = false;

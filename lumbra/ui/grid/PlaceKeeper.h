@@ -25,8 +25,10 @@ public:
     /// or are out of view.
     bool IsAtFormerEnd() const;
 
-private:
+    /// Of those on show.
     bool IsLastRow() const;
+
+private:
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
     bool HasLostAim() const;

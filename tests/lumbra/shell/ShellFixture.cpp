@@ -100,7 +100,8 @@ TZentAction& TShellFixture::Action(const QString& name)
 void TShellFixture::Execute(const QString& actionName)
 {
     TZentAction& action = Action(actionName);
-    ASSERT_TRUE(action.GetEnabled() && action.GetVisible()) << actionName;
+    // Behind a command with a dialog, the states follow a little later.
+    ASSERT_TRUE(WaitUntil([&] { return action.GetEnabled() && action.GetVisible(); })) << actionName;
     action.GetOnExecute()(&action);
     ProcessEvents();
 }

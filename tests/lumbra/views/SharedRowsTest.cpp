@@ -285,28 +285,42 @@ TEST_F(SharedRows, WhoeverCompletesTheRowsOfAnotherProgramGoesOnWithItsNextOne)
     }
 }
 
-TEST_F(SharedRows, WhoeverHasMendedTheRowBeforeGoesOnWithANewOneWhateverHasComeSince)
+TEST_F(SharedRows, WhoeverHasMendedARowAboveGoesOnWithHisOwnWhateverHasComeSince)
 {
     Program.Settings().SetEnterKey(ekDown);
-    for (const int added : {1, 2, 3}) {
-        SCOPED_TRACE(added);
+    const struct {
+        const char* Typed;
+        int RowsUp;
+        const char* Mended;
+        const char* Next;
+    } cases[] = {
+        {"↓Eve⇥x↵", 1, "⇥e", "↵Fay⇥f"},
+        {"↓Ev⇥e↵", 1, "Eve", "↓Fay⇥f"},
+        {"↓Eve⇥e↵", 3, "Dan", "↵↵↵Fay⇥f"},
+        // The new row was half typed.
+        {"↓Eve", 1, "Dan", "↵⇥e↵Fay⇥f"},
+        {"↓Eve", 1, "Dan", "↓⇥e↵Fay⇥f"},
+        {"↓Eve", 1, "", "↓⇥e↵Fay⇥f"},
+    };
+    for (const auto& [typed, rowsUp, mended, next] : cases) {
+        SCOPED_TRACE(Format("%s, %d up, %s%s", typed, rowsUp, mended, next));
         Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
         GoTo("Dan", "name");
-        const auto add = [&] { RunShell(File, "insert into t(name, note) values ('theirs', 't');"); };
-        TypeKeys(Program.Form(), "↓Eve⇥x");
-        add();
-        TypeKeys(Program.Form(), "↵");
-        QTest::qWait(1200);
-        for (int row = 1; row < added; ++row)
-            add();
-        QTest::qWait(500);
-        QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
-        TypeKeys(Program.Form(), "⇥e↵Fay⇥f↵");
+        // Nobody can write as long as the program reads, nor is anybody as quick as a test.
+        const auto typeSlowly = [this](const char* keys) {
+            RunShell(File, "insert into t(name, note) values ('theirs', 't');");
+            TypeKeys(Program.Form(), keys);
+            QTest::qWait(1200);
+        };
+        typeSlowly(typed);
+        for (int row = 0; row < rowsUp; ++row)
+            QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
+        typeSlowly(mended);
+        typeSlowly(next);
         Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select name, note from t where id > 4 and name <> 'theirs'"),
-                  QStringList({"Eve|e", "Fay|f"}));
-        EXPECT_EQ(Stored("select count(*) from t where name = 'theirs' and note = 't'"),
-                  QStringList(QString::number(added)));
+        EXPECT_EQ(Stored("select name, note from t where id > 3 and name <> 'theirs'"),
+                  QStringList({"Dan|d", "Eve|e", "Fay|f"}));
+        EXPECT_EQ(Stored("select count(*) from t where name = 'theirs' and note = 't'"), QStringList("3"));
     }
 }
 

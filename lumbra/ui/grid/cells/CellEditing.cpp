@@ -469,9 +469,13 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     if (step > 0 && LeaveTypedRow(FData.GetNewRowColumn()))
         return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    if (step > 0 && FData.GoToTypedRow()) {
+        FView.SetCurrentColumn(column);
+        return true;
+    }
     const bool mayBeginRow = step > 0 && wasEditing;
     // Those that others have added since are not on show yet, and a move would find them.
-    const bool isLast = mayBeginRow && IsLastOnShow();
+    const bool isLast = step > 0 && FData.IsLastRow();
     const bool hasBegunRow = mayBeginRow && !FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen();
     // By the row's number nothing can be told: a row that was posted may have left it to the next one.
     if (!hasBegunRow && !isLast && FData.MoveBy(step)) {
@@ -489,18 +493,14 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
 void TCellEditing::LeaveRow(const QKeyEvent& key)
 {
     const int column = FView.GetCurrentColumn();
-    if (MayBeginRow(key) && (LeaveTypedRow(column) || (!FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen())))
+    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.GoToTypedRow() ||
+                             (!FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen())))
         return;
-    const bool isLast = MayBeginRow(key) && IsLastOnShow();
+    const bool isLast = MayBeginRow(key) && FData.IsLastRow();
     if (!isLast)
         FView.HandleMoveKey(key);
     if (MayBeginRow(key))
         BeginRowBehindLast(column, isLast);
-}
-
-bool TCellEditing::IsLastOnShow() const
-{
-    return FView.GetCurrentRow() == FView.RowCount() - 1;
 }
 
 /// Whoever has corrected the last record goes on with the next one. False if a move has found that, or others have just
@@ -793,9 +793,9 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return false;
     case Qt::Key_Down: {
         const TDataSet* dataSet = FData.GetOpenDataSet();
-        const bool atEnd = dataSet && dataSet->ValidRecordCount() && IsLastOnShow();
+        const bool atEnd = dataSet && dataSet->ValidRecordCount() && FData.IsLastRow();
         const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column) || (atEnd && BeginRowBelow()));
+        return MayBeginRow(key) && (LeaveTypedRow(column) || FData.GoToTypedRow() || (atEnd && BeginRowBelow()));
     }
     default: return TypeInto(key);
     }

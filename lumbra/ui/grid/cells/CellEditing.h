@@ -81,7 +81,6 @@ private:
     bool GoToNextRow(int step, int column, int newRowColumn);
     void LeaveRow(const QKeyEvent& key);
     bool LeaveTypedRow(int column);
-    bool IsLastOnShow() const;
     bool BeginRowBehindLast(int column, bool isLast);
     bool InsertRow(void (TDataSet::*insert)());
     bool BeginRow(void (TDataSet::*insert)());
