@@ -342,6 +342,7 @@ void TfrmRecordEditor::GoToNextField()
     const auto* text = qobject_cast<const TZentDBRichEdit*>(left->parentWidget());
     const bool leavesText = text && text->TakesLines() && !text->IsEmpty();
     focusNextPrevChild(true);
+    FIsBegunByTab = false;
     if (QWidget* editor = focusWidget())
         TellArrival(*editor);
     // In a list of names each of them is a record.
@@ -490,7 +491,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (IsText(key))
         FHabits.Type(*static_cast<QWidget*>(watched));
-    const bool isBegunByTab = std::exchange(FIsBegunByTab, false);
+    const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
         // On web sites Tab leads to a button, and Enter presses it. The record is stored already.

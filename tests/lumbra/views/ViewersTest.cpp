@@ -670,6 +670,7 @@ TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
         {"isbn text primary key, title text", "isbn", "978↵Emma↵979↵Ivanhoe↵", {"978|Emma", "979|Ivanhoe"}},
         {"id integer primary key, name text", "id", "8↵Carl↵9↵Dora↵", {"8|Carl", "9|Dora"}},
         {"name text, note text", "name", "Ann⇥a⇥Ben⇥↵Cem⇥b", {"Ann|a", "Ben|", "Cem|b"}},
+        {"title text, name text", "title", "Dr↵Ann↵↵Ben↵", {"Dr|Ann", "|Ben"}},
         {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
     for (const auto& [columns, first, keys, stored] : cases) {
         Open(Format("create table t(%s)", columns));
