@@ -131,12 +131,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     if (state == dsInsert && !wasInserting) {
         GoToTypedColumn(View.GetCurrentColumn());
         FNewRowColumn = View.GetCurrentColumn();
-        FTypedEnd.Clear();
+        FTypedEnd.RowBegun();
     }
     if (wasInserting && state == dsBrowse)
         FTypedEnd.RowEnded();
-    if (state == dsEdit)
-        FTypedEnd.EditBegun();
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -219,6 +217,19 @@ void TZentGridDBDataController::GoToTypedColumn(int column)
         View.SetCurrentColumn(typed);
 }
 
+void TZentGridDBDataController::EndEdit(const std::function<void()>& end)
+{
+    auto refused = qScopeGuard([this] { FTypedEnd.Clear(); });
+    FTypedEnd.Leave();
+    end();
+    refused.dismiss();
+}
+
+void TZentGridDBDataController::StoreRow()
+{
+    EndEdit([this] { GetOpenDataSet()->CheckBrowseMode(); });
+}
+
 /// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.
 void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
 {
@@ -227,12 +238,8 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
         return;
     const QScopedValueRollback moving(FMoving, !dataSet->IsEditing());
     // Ending an edit is a write, which must not be stopped.
-    if (dataSet->IsEditing()) {
-        auto refused = qScopeGuard([this] { FTypedEnd.Clear(); });
-        FTypedEnd.Leave();
-        move(*dataSet);
-        return refused.dismiss();
-    }
+    if (dataSet->IsEditing())
+        return EndEdit([&] { move(*dataSet); });
     OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 

@@ -67,6 +67,8 @@ public:
     bool GoToTypedRow();
     /// Begins editing the current record, where that is allowed.
     bool Edit();
+    /// Ends it, on the way to the next one.
+    void StoreRow();
 
     bool GoToRow(int row) override;
     bool MoveBy(int rows) override;
@@ -93,6 +95,7 @@ private:
     void DataSetChanged();
     void GoToField(const TField& field);
     void Move(const std::function<void(TDataSet&)>& move);
+    void EndEdit(const std::function<void()>& end);
 
     std::unique_ptr<TLink> FLink;
     TSelectionKeeper FSelection{*this};

@@ -324,6 +324,42 @@ TEST_F(SharedRows, WhoeverHasMendedARowAboveGoesOnWithHisOwnWhateverHasComeSince
     }
 }
 
+TEST_F(SharedRows, WhoeverHasGoneOneRowTooFarGoesOnWithWhatOthersAdd)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    GoTo("Dan", "note");
+    TypeKeys(Program.Form(), "↓");
+    QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
+    RunShell(File, "insert into t(name, note) values ('Eve', 'e'), ('Fay', 'f');");
+    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 6; }));
+    QTest::qWait(1100);
+    TypeKeys(Program.Form(), "x↵y↵z");
+    Rows().CheckBrowseMode();
+    EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"x", "y", "z"}));
+}
+
+TEST_F(SharedRows, ANewRowThatIsSortedInElsewhereIsNotTheNextOne)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    for (const bool isSortedLater : {false, true}) {
+        SCOPED_TRACE(isSortedLater);
+        Open(QString(isSortedLater ? "create table t(name text, note text, done boolean);"
+                                   : "create table t(name text primary key, note text, done boolean) without rowid;") +
+             People);
+        GoTo("Dan", "name");
+        TypeKeys(Program.Form(), "↓Abe⇥e");
+        QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
+        if (isSortedLater)
+            Rows().SetOrderClause("order by name");
+        GoTo("Dan", "name");
+        TypeKeys(Program.Form(), "Don↵Fay⇥f");
+        Rows().CheckBrowseMode();
+        EXPECT_EQ(Stored("select name || note from t order by name"),
+                  QStringList({"Abee", "Anna", "Bobb", "Cemc", "Dond", "Fayf"}));
+    }
+}
+
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
 {
     for (const QString order : {"", "order by id desc"}) {

@@ -523,7 +523,7 @@ bool TCellEditing::LeaveTypedRow(int column)
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     if (wasAppended)
-        dataSet->CheckBrowseMode();
+        FData.StoreRow();
     const bool hasNext = !wasAppended && FData.MoveBy(1);
     FView.SetCurrentColumn(column);
     return hasNext || InsertRow(&TDataSet::Append);
