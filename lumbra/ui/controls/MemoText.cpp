@@ -136,6 +136,22 @@ bool IsRemark(const QString& text)
     return IsNote(text) || (text.count(u' ') > 1 && (text.contains(u';') || (isPhrase && !text.contains(digit))));
 }
 
+bool IsAddress(const QString& text)
+{
+    static const QRegularExpression digit("\\d");
+    static const QRegularExpression capital("\\p{Lu}");
+    static const QRegularExpression separator("[,;\n]");
+    const auto isName = [](const QString& part) {
+        constexpr qsizetype MostWords = 7;
+        constexpr qsizetype MostSmallWords = 2;
+        const QStringList words = part.split(u' ', Qt::SkipEmptyParts);
+        const auto small = std::ranges::count_if(words, [](const QString& word) { return word.front().isLower(); });
+        return words.isEmpty() || (words.size() <= MostWords && small <= MostSmallWords && small < words.size() &&
+                                   !words.back().endsWith(u'.'));
+    };
+    return text.contains(digit) && text.contains(capital) && std::ranges::all_of(text.split(separator), isName);
+}
+
 bool ContinuesText(const QString& text, const QString& typed)
 {
     return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);

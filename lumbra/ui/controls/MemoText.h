@@ -21,6 +21,9 @@ bool IsNote(const QString& text);
 /// The same, or a shorter one that is a phrase. Names of goods, people and places have few words that begin with a
 /// small letter, and addresses have numbers.
 bool IsRemark(const QString& text);
+/// Names and numbers between commas and line breaks, while the parts of a note are clauses. Whoever types on one means
+/// another address, however long it is.
+bool IsAddress(const QString& text);
 /// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
 /// begin alike.
 bool ContinuesText(const QString& text, const QString& typed);

@@ -53,6 +53,9 @@ public:
     /// Where the new row that was opened last was begun.
     int GetNewRowColumn() const { return FNewRowColumn; }
     void SetNewRowColumn(int column) { FNewRowColumn = column; }
+    /// Where the cursor stood when it was opened.
+    int GetOpenedColumn() const { return FOpenedColumn; }
+    void NewRowOpened() { FNewRowColumn = FOpenedColumn = View.GetCurrentColumn(); }
     /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
     /// them. False, and nothing happens, anywhere else.
     bool BeginRowBehindUnseen();
@@ -102,6 +105,7 @@ private:
     TPlaceKeeper FPlace{*this};
     TTypedEnd FTypedEnd{*this};
     int FNewRowColumn = 0;
+    int FOpenedColumn = 0;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -461,9 +461,13 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
         FData.GoToTypedColumn(column);
-        FData.SetNewRowColumn(FView.GetCurrentColumn());
+        FData.NewRowOpened();
         return true;
     }
+    // Whoever has only had one value at hand before the others types the next row from its beginning.
+    if (FView.GetRowMark() == TRowMark::Inserting && !FPassedNumber && HasComeByTab() &&
+        GetFirstColumn() == FData.GetOpenedColumn())
+        FData.SetNewRowColumn(GetFirstColumn());
     // The same keys are to fill each row of a list, which need not begin with the key. Begun between stored rows, it
     // goes on there, and not over the next of them.
     if (step > 0 && LeaveTypedRow(FData.GetNewRowColumn()))
@@ -485,7 +489,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column, isLast)))
         newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
     if (IsInEmptyRow())
-        FData.SetNewRowColumn(FView.GetCurrentColumn());
+        FData.NewRowOpened();
     return wasEditing;
 }
 
@@ -617,7 +621,8 @@ void TCellEditing::GoToRowStart()
     if (start == first)
         return;
     FNewRow = {};
-    FPassedNumber = first;
+    if (!FKnowsRowStart)
+        FPassedNumber = first;
 }
 
 /// Below the last one. Whoever has only looked at the value that Enter had left goes on where the row had begun.
@@ -670,6 +675,7 @@ void TCellEditing::PrepareTyping()
     FMended = {};
     if (!IsInEmptyRow())
         return;
+    FKnowsRowStart |= FPassedNumber && !HasComeByTab() && FView.GetCurrentColumn() == FData.GetOpenedColumn();
     FNumberedTable = GetCountedTable(FView.GetCurrentColumn());
     FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
     // Who has come by Tab will do so in the next row too.
@@ -690,7 +696,7 @@ bool TCellEditing::BeginTyping(QEvent& input)
 }
 
 /// Whoever types on a selected note doesn't see yet how it ends.
-void TCellEditing::SeparateFromText(const QEvent& input) const
+void TCellEditing::SeparateFromText(const QEvent& input)
 {
     // Chinese and Japanese texts have no blanks.
     constexpr QChar FirstIdeograph = u'\u2E80';
@@ -699,8 +705,10 @@ void TCellEditing::SeparateFromText(const QEvent& input) const
                               ? static_cast<const QKeyEvent&>(input).text()
                               : static_cast<const QInputMethodEvent&>(input).commitString();
     const QChar last = line && !line->hasSelectedText() && !line->text().isEmpty() ? line->text().back() : u' ';
-    if (!last.isSpace() && last < FirstIdeograph && !typed.isEmpty() && typed.front().isLetterOrNumber())
-        line->insert(" ");
+    if (last.isSpace() || last >= FirstIdeograph || typed.isEmpty() || !typed.front().isLetterOrNumber())
+        return;
+    line->insert(" ");
+    FReplacedText.AddToText();
 }
 
 /// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and

@@ -92,7 +92,7 @@ private:
     bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
-    void SeparateFromText(const QEvent& input) const;
+    void SeparateFromText(const QEvent& input);
     void GoOnWithText(const QEvent& event) const;
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
@@ -148,6 +148,8 @@ private:
     } FNewRow;
     /// The column of the last new row's number, if the first value was typed beside it, or is to be.
     std::optional<int> FPassedNumber;
+    /// The user has typed into a new row right where it begins behind its number: with Tab he leaves that value out.
+    bool FKnowsRowStart = false;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
     /// The column whose empty space was clicked last.

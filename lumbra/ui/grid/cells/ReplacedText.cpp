@@ -33,6 +33,10 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
+    if (way == TWay::Added && typed.startsWith(former) && IsAddress(former)) {
+        const QString added = typed.sliced(former.size()).trimmed();
+        return FReplacesNotes ? TAnswer{added} : AskAboutNote(former, added);
+    }
     if (way != TWay::TypedOver || FReplacesNotes || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};

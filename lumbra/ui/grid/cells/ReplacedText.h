@@ -8,7 +8,8 @@ class QEvent;
 class QLineEdit;
 class TField;
 
-/// Asks before a cell loses a text to which other programs would have added what was typed. One for a grid.
+/// Asks before a cell loses a text to which other programs would have added what was typed, or keeps one that they
+/// would have replaced. One for a grid.
 class TReplacedText {
 public:
     struct TAnswer {
@@ -21,6 +22,8 @@ public:
     void Begin() { FWay = TWay::Changed; }
     /// An event that the editor is about to take. `isOpen` unless it has opened the editor itself.
     void Watch(const QLineEdit& editor, const QEvent& event, bool isOpen);
+    /// What is typed is added to the text, and the user hasn't said so.
+    void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
     void Clicked() { FReplacesNotes = false; }
     /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
@@ -28,7 +31,7 @@ public:
                 const std::function<bool()>& isAmongNotes);
 
 private:
-    enum class TWay { Changed, TypedOver, Emptied };
+    enum class TWay { Changed, Added, TypedOver, Emptied };
 
     TAnswer AskAboutShorter(const QString& former, const QString& typed);
     TAnswer AskAboutNote(const QString& former, const QString& typed);

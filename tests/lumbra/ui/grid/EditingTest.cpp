@@ -436,6 +436,20 @@ TEST(GridEditing, TabLeavesOutAValueThatOtherRowsLackToo)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1||Gauze", "2|A|Salt", "3||Cotton"));
 }
 
+TEST(GridEditing, WhoeverKnowsWhereARowBeginsLeavesItsFirstValueOutWithTab)
+{
+    TTestDatabase db("create table t(id integer primary key, name text, phone text);"
+                     "insert into t values (1, 'Ann', '1'), (2, 'Ben', '2')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.Click(1, 0);
+    TypeKeys(grid, "↓Cid⇥3⇥");
+    table.CheckBrowseMode();
+    grid.Click(2, 0);
+    TypeKeys(grid, "↓⇥4↵");
+    EXPECT_THAT(db.Shell("select name, phone from t where id > 2"), ElementsAre("Cid|3", "|4"));
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
@@ -647,6 +661,37 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
         TypeKeys(grid, keys);
         EXPECT_EQ(db.Shell("select * from t where name <> 'Dan'"), rows);
     }
+}
+
+TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"Yes", "5 Lees St↓", {"12 Royal Road\nPort Louis, 5 Lees St", "7 Hill St\nFloreal"}},
+        // "No" holds while one goes on by keys.
+        {"No", "5 Lees St↓9 Bay Rd↓", {"5 Lees St", "9 Bay Rd"}}};
+    for (const auto& [answer, keys, rows] : cases) {
+        TTestDatabase db("create table t(address text);"
+                         "insert into t values ('12 Royal Road' || char(10) || 'Port Louis'),"
+                         "('7 Hill St' || char(10) || 'Floreal')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const TDialogDriver user({Pressing(answer)});
+        TypeKeys(grid, keys);
+        EXPECT_EQ(db.Shell("select * from t").join(u'\n'), rows.join(u'\n'));
+    }
+}
+
+TEST(GridEditing, ARowThatBeganWithTheValueAtHandShiftsNoOther)
+{
+    TTestDatabase db("create table t(name text, phone text, city text)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "Ann⇥1⇥Rome↵");
+    grid.Click(1, 1);
+    TypeKeys(grid, "2");
+    grid.Click(1, 0);
+    TypeKeys(grid, "Ben⇥⇥Oslo↵Cid⇥3⇥Bonn↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|1|Rome", "Ben|2|Oslo", "Cid|3|Bonn"));
 }
 
 TEST(GridEditing, AClickedValueThatIsShortenedAsInASpreadsheetIsNotLost)
