@@ -5,6 +5,7 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
 
+#include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QTextBlock>
 #include <QTextBoundaryFinder>
@@ -101,6 +102,17 @@ void TZentMemo::TextChanged()
         return;
     FEdited = true;
     OnChange(this);
+}
+
+/// Beside a text it marks no word: the last one would be replaced by what is meant to be added.
+void TZentMemo::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QTextCursor end = cursorForPosition(event->pos());
+    end.movePosition(QTextCursor::EndOfLine);
+    const QRect place = cursorRect(end);
+    if (event->pos().x() > place.right() || event->pos().y() > place.bottom())
+        return setTextCursor(end);
+    TControl::mouseDoubleClickEvent(event);
 }
 
 TZentRichEdit::TZentRichEdit(QWidget* parent) : TZentMemo(parent)

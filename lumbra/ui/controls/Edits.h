@@ -85,6 +85,9 @@ public:
     bool GetWordWrap() const { return lineWrapMode() != NoWrap; }
     void SetWordWrap(bool value) { setLineWrapMode(value ? WidgetWidth : NoWrap); }
 
+protected:
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
 private:
     void LinesChanged(QObject* sender);
     void TextChanged();

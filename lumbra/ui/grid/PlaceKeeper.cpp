@@ -26,6 +26,7 @@ void TPlaceKeeper::Remember()
     FRows = areRead || rows.First != FTopRow ? bookmarks : FFormerRows;
     FTopRow = rows.First;
     FAimed = FData.View.GetAimedRow() < 0 ? -1 : FData.View.GetAimedRow() - rows.First;
+    FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
     FCurrentIsLast = FData.GetDataSet()->ValidRecordCount() && IsLastRow();
@@ -76,11 +77,12 @@ std::optional<int> TPlaceKeeper::FindTopRow() const
     return std::nullopt;
 }
 
-/// In a list that begins with that row or fits into the window, nothing can be scrolled to keep it in its place.
+/// In a list that begins with that row or fits into the window, nothing can be scrolled to keep it in its place. Behind
+/// a long pause the list goes on under the mouse, and the click may still be meant for what was there.
 bool TPlaceKeeper::HasLostAim() const
 try {
-    const TBookmark aimed = FRows.value(FAimed);
-    return !aimed.isEmpty() && RowOf(aimed) != FData.View.GetAimedRow();
+    const TBookmark pointed = FRows.value(FPointed);
+    return !pointed.isEmpty() && RowOf(pointed) != FData.View.GetPointedRow();
 } catch (const ELoadRefused&) {
     return false;
 }

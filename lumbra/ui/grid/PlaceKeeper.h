@@ -41,6 +41,8 @@ private:
     int FTopRow = 0;
     /// The one under the mouse among them, or -1.
     int FAimed = -1;
+    /// The same, however long the mouse has rested.
+    int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
     bool FCurrentIsLast = false;

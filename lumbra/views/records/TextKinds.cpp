@@ -29,6 +29,14 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsTextField(*field); });
 }
 
+/// As "A", "M07" and telephone numbers.
+bool IsCode(const QString& text)
+{
+    constexpr int LongestCode = 20;
+    const auto isInWord = [](QChar character) { return character.isLetter() && !character.isUpper(); };
+    return text.size() <= LongestCode && !text.contains(u'\n') && std::ranges::none_of(text, isInWord);
+}
+
 TRecordSet ReadTexts(const TDataSet& dataSet)
 {
     constexpr int Records = 200;
@@ -67,12 +75,17 @@ TTextKind TTextKinds::Of(const TField& field) const
     int texts = 0;
     int remarks = 0;
     int severalLines = 0;
+    int codes = 0;
     const QString name = field.GetFieldName();
     for (const QString& text : FTexts.GetNames().contains(name) ? FTexts.GetColumn(name) : QStringList()) {
         texts += !text.isEmpty();
         remarks += IsRemark(text);
         severalLines += text.trimmed().contains(u'\n');
+        codes += !text.isEmpty() && IsCode(text);
     }
+    constexpr int EnoughToKnow = 5;
+    if (texts >= EnoughToKnow && codes == texts)
+        return TTextKind::OneLine;
     const bool holdsNotes = IsAmongLines(FDataSet) || (severalLines > 0 && 20 * severalLines >= texts) ||
                             (remarks > 0 && 4 * remarks >= texts);
     return holdsNotes ? TTextKind::Note : TTextKind::Any;

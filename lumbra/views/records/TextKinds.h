@@ -7,7 +7,7 @@ class TField;
 
 /// What a column of texts holds, for which its editor has the room and the keys.
 enum class TTextKind {
-    /// By its size.
+    /// By its size, or because it holds codes.
     OneLine,
     Any,
     Note

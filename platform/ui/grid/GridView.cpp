@@ -160,11 +160,6 @@ int TGridView::ColumnAt(int x) const
     return x < GetIndicatorWidth() ? -1 : FHeader->logicalIndexAt(x - GetIndicatorWidth());
 }
 
-int TGridView::GetAimedRow() const
-{
-    return underMouse() && !FAimEnd.hasExpired() ? RowAt(FAim.y()) : -1;
-}
-
 void TGridView::RefuseAimedClick()
 {
     FMissedAim = FAim;
@@ -173,8 +168,7 @@ void TGridView::RefuseAimedClick()
 bool TGridView::RefusesClick(const QMouseEvent& mouse)
 {
     // A hand that trembles hasn't aimed anew.
-    const bool isMissed =
-        FMissedAim && !FAimEnd.hasExpired() && (mouse.pos() - *FMissedAim).manhattanLength() < GetRowHeight() / 2;
+    const bool isMissed = FMissedAim && (mouse.pos() - *FMissedAim).manhattanLength() < GetRowHeight() / 2;
     if (mouse.type() != QEvent::MouseButtonPress) {
         if (!isMissed)
             FMissedAim.reset();

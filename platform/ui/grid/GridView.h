@@ -75,9 +75,11 @@ public:
     /// Both answer -1 where there is none.
     int RowAt(int y) const;
     int ColumnAt(int x) const;
-    /// The row under a mouse that was moved there lately, and may be about to click; else -1.
-    int GetAimedRow() const;
-    /// Another row than the one that the mouse is aimed at has come there. The next click in that place does nothing.
+    /// The row under the mouse, or -1.
+    int GetPointedRow() const { return underMouse() ? RowAt(FAim.y()) : -1; }
+    /// The same if the mouse was moved there lately, and may be about to click; else -1.
+    int GetAimedRow() const { return FAimEnd.hasExpired() ? -1 : GetPointedRow(); }
+    /// Another row than the one that the mouse points at has come there. The next click in that place does nothing.
     void RefuseAimedClick();
 
     int GetRowHeight() const;

@@ -659,6 +659,23 @@ TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
     }
 }
 
+TEST_F(Viewers, ADoubleClickBesideATextMarksNoWordOfIt)
+{
+    Open("create table t(name text, note text); insert into t values ('Ann', 'ring after 17h')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        QWidget* text = CheckedCast<QPlainTextEdit>(&EditorOf(form, "note"))->viewport();
+        const QPoint beside(text->width() - 2, text->height() / 2);
+        QTest::mouseClick(text, Qt::LeftButton, {}, beside);
+        QTest::mouseDClick(text, Qt::LeftButton, {}, beside);
+        TypeKeys(form, ", no Sunday");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute("name");
+    EXPECT_THAT(Stored("select note from t"), ElementsAre("ring after 17h, no Sunday"));
+}
+
 TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
 {
     const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {

@@ -380,6 +380,40 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     }
 }
 
+/// Whoever numbers the records himself types the number first, also where the new row begins behind it, in a column of
+/// names. It goes where it belongs, and the name is still to come.
+bool TCellEditing::MoveTypedNumber()
+{
+    constexpr int RowsToCompare = 20;
+    constexpr qint64 MostSkipped = 100;
+    const QModelIndex cell = FView.GetCurrentCell();
+    const int first = FData.GetTypedColumn(0);
+    const QString counted = GetCountedTable(first);
+    if (FView.GetRowMark() != TRowMark::Inserting || cell.column() != FData.GetOpenedColumn() || cell.row() == 0 ||
+        cell.column() != first + 1 || counted.isEmpty() || !FData.Model.GetField(first)->IsNull())
+        return false;
+    const auto numberIn = [](const QModelIndex& each) {
+        bool isNumber = false;
+        const qint64 number = each.data(Qt::EditRole).toString().toLongLong(&isNumber);
+        return isNumber ? std::optional(number) : std::nullopt;
+    };
+    const std::optional<qint64> typed = numberIn(cell);
+    const std::optional<qint64> last = numberIn(cell.sibling(cell.row() - 1, first));
+    if (!typed || !last || *typed <= *last || *typed > *last + MostSkipped)
+        return false;
+    for (int row = std::max(0, cell.row() - RowsToCompare); row < cell.row(); ++row) {
+        const QModelIndex above = cell.siblingAtRow(row);
+        if (above.data(TDataSetTableModel::IsNullRole).toBool() || numberIn(above))
+            return false;
+    }
+    FData.Model.GetField(first)->SetAsVariant(*typed);
+    FData.Model.GetField(cell.column())->Clear();
+    FNumberedTable = counted;
+    FData.SetNewRowColumn(first);
+    FReached = {cell, first};
+    return true;
+}
+
 /// Behind the last column comes the first of the next row. False at either end of the data.
 bool TCellEditing::GoToNextCell(int step)
 {
@@ -391,6 +425,8 @@ bool TCellEditing::GoToNextCell(int step)
         FReached = {FView.GetCurrentCell(), *FPassedNumber};
         return true;
     }
+    if (step > 0 && MoveTypedNumber())
+        return true;
     const int column = FView.GetCurrentColumn() + step;
     if (column < 0 || column >= FView.ColumnCount())
         return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.GetNewRowColumn());
@@ -466,7 +502,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     }
     // Whoever has only had one value at hand before the others types the next row from its beginning.
     if (FView.GetRowMark() == TRowMark::Inserting && !FPassedNumber && HasComeByTab() &&
-        GetFirstColumn() == FData.GetOpenedColumn())
+        GetFirstColumn() == FData.GetOpenedColumn() && GetFirstColumn() < FData.GetNewRowColumn())
         FData.SetNewRowColumn(GetFirstColumn());
     // The same keys are to fill each row of a list, which need not begin with the key. Begun between stored rows, it
     // goes on there, and not over the next of them.
@@ -621,7 +657,8 @@ void TCellEditing::GoToRowStart()
     if (start == first)
         return;
     FNewRow = {};
-    if (!FKnowsRowStart)
+    constexpr int EnoughToKnow = 3;
+    if (FRowsFromStart < EnoughToKnow)
         FPassedNumber = first;
 }
 
@@ -675,7 +712,8 @@ void TCellEditing::PrepareTyping()
     FMended = {};
     if (!IsInEmptyRow())
         return;
-    FKnowsRowStart |= FPassedNumber && !HasComeByTab() && FView.GetCurrentColumn() == FData.GetOpenedColumn();
+    if (!FIsClicked && !GetCountedTable(FData.GetTypedColumn(0)).isEmpty())
+        FRowsFromStart = HasComeByTab() ? 0 : FRowsFromStart + 1;
     FNumberedTable = GetCountedTable(FView.GetCurrentColumn());
     FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
     // Who has come by Tab will do so in the next row too.

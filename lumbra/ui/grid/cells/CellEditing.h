@@ -71,6 +71,7 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
+    bool MoveTypedNumber();
     bool HasGapsAbove() const;
     QString GetCountedTable(int column) const;
     bool BeginRowBelow();
@@ -148,8 +149,9 @@ private:
     } FNewRow;
     /// The column of the last new row's number, if the first value was typed beside it, or is to be.
     std::optional<int> FPassedNumber;
-    /// The user has typed into a new row right where it begins behind its number: with Tab he leaves that value out.
-    bool FKnowsRowStart = false;
+    /// How many new rows the user has typed from there on. Once he knows where they begin, he leaves that value out
+    /// with Tab.
+    int FRowsFromStart = 0;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
     /// The column whose empty space was clicked last.

@@ -67,8 +67,12 @@ protected:
     }
 
     /// For Qt, the digits on one side of the decimal sign are a word, and the others would stay beside the new number.
+    /// And beside a text, it would mark the last word, which is to stay.
     void mouseDoubleClickEvent(QMouseEvent* event) override
     {
+        end(false);
+        if (!HoldsNumber() && event->pos().x() > cursorRect().right())
+            return;
         QLineEdit::mouseDoubleClickEvent(event);
         FWasDoubleClicked = HoldsNumber();
         if (FWasDoubleClicked)

@@ -8,6 +8,18 @@
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
+
+namespace {
+
+/// As "+ cable", "- cover", "-> quote" or "(old one)". Telephone numbers begin alike.
+bool IsAddition(const QString& typed)
+{
+    static const QRegularExpression beginning("^([-+>]+ +|\\()\\p{L}");
+    return typed.contains(beginning);
+}
+
+} // namespace
 
 void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isOpen)
 {
@@ -33,15 +45,15 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
-    if (way == TWay::Added && typed.startsWith(former) && IsAddress(former)) {
-        const QString added = typed.sliced(former.size()).trimmed();
-        return FReplacesNotes ? TAnswer{added} : AskAboutNote(former, added);
-    }
-    if (way != TWay::TypedOver || FReplacesNotes || former.isEmpty() || typed.isEmpty() ||
+    const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
+    if (way == TWay::Added && !added.isEmpty() && IsAddress(former) && FAddedColumn != field.GetFieldName())
+        return AskAboutNote(field, former, added);
+    if (way != TWay::TypedOver || FReplacedColumn == field.GetFieldName() || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    const bool isNote = IsRemark(former) || (FAddsToNotes && former.count(u' ') > 1) || isAmongNotes();
-    return isNote ? AskAboutNote(former, typed) : TAnswer{typed};
+    const bool isNote =
+        IsRemark(former) || IsAddition(typed) || (FAddsToNotes && former.count(u' ') > 1) || isAmongNotes();
+    return isNote ? AskAboutNote(field, former, typed) : TAnswer{typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)
@@ -52,19 +64,22 @@ TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, con
     return FEmptiesCells ? TAnswer{typed} : TAnswer{former, false};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutNote(const QString& former, const QString& typed)
+TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, const QString& former, const QString& typed)
 {
     constexpr qsizetype Shown = 60;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
                              Localize("\"No\" replaces the text that was there.");
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    FAddsToNotes |= answer == mrYes;
-    if (answer == mrYes)
+    if (answer == mrYes) {
+        FAddsToNotes = true;
+        FAddedColumn = field.GetFieldName();
         return {former + (former.back().isPunct() ? " " : ", ") + typed};
-    FReplacesNotes = answer == mrNo;
-    if (FReplacesNotes)
+    }
+    if (answer == mrNo) {
+        FReplacedColumn = field.GetFieldName();
         return {typed};
+    }
     // It is asked again.
     FWay = TWay::TypedOver;
     return {typed, false};

@@ -25,7 +25,7 @@ public:
     /// What is typed is added to the text, and the user hasn't said so.
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
-    void Clicked() { FReplacesNotes = false; }
+    void Clicked() { FReplacedColumn.clear(); }
     /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
                 const std::function<bool()>& isAmongNotes);
@@ -34,11 +34,13 @@ private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
 
     TAnswer AskAboutShorter(const QString& former, const QString& typed);
-    TAnswer AskAboutNote(const QString& former, const QString& typed);
+    TAnswer AskAboutNote(const TField& field, const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
-    /// The user has said so of a short note, and has gone on by keys.
-    bool FReplacesNotes = false;
+    /// Where the user has said so of a text, and has gone on by keys.
+    QString FReplacedColumn;
+    /// Where he has added to one last, and does so with each.
+    QString FAddedColumn;
     /// He has added to one, and may do so elsewhere.
     bool FAddsToNotes = false;
     /// He empties cells before he types, and means it.

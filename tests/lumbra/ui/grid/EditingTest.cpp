@@ -443,11 +443,28 @@ TEST(GridEditing, WhoeverKnowsWhereARowBeginsLeavesItsFirstValueOutWithTab)
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     grid.Click(1, 0);
-    TypeKeys(grid, "↓Cid⇥3⇥");
+    TypeKeys(grid, "↓Cid⇥3⇥Dan⇥4⇥Eve⇥5⇥");
     table.CheckBrowseMode();
-    grid.Click(2, 0);
-    TypeKeys(grid, "↓⇥4↵");
-    EXPECT_THAT(db.Shell("select name, phone from t where id > 2"), ElementsAre("Cid|3", "|4"));
+    grid.Click(4, 0);
+    TypeKeys(grid, "↓⇥6↵");
+    EXPECT_THAT(db.Shell("select name, phone from t where id > 4"), ElementsAre("Eve|5", "|6"));
+}
+
+TEST(GridEditing, ARecordsNumberGoesWhereItBelongsAlsoWhereTheRowBeginsBehindIt)
+{
+    // In a column that holds numbers it is one of them.
+    const std::tuple<const char*, QStringList> cases[] = {{"'Ben'", {"7|Cid|1", "8|Dan|2"}},
+                                                          {"'12'", {"3|7|Cid", "4|1|8", "5|Dan|2"}}};
+    for (const auto& [above, rows] : cases) {
+        TTestDatabase db(QString("create table t(id integer primary key, name text, area text);"
+                                 "insert into t values (1, 'Ann', ''), (2, %1, '')")
+                             .arg(above));
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(1, 0);
+        TypeKeys(grid, "↓7⇥Cid⇥1⇥8⇥Dan⇥2⇥");
+        EXPECT_EQ(db.Shell("select * from t where id > 2"), rows);
+    }
 }
 
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
@@ -650,7 +667,8 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
     // Whoever replaces one by keys does so with the others.
     const std::tuple<const char*, const char*, QStringList> cases[] = {
         {"Yes", "Cid⇥by the window↓", {"Cid|vegan, by the window", "Bob|vegan"}},
-        {"No", "Cid⇥by the window↓too↓", {"Cid|by the window", "Bob|too"}}};
+        {"No", "Cid⇥by the window↓too↓", {"Cid|by the window", "Bob|too"}},
+        {"Yes", "(junior)⇥⇥", {"Ann, (junior)|vegan", "Bob|vegan"}}};
     for (const auto& [answer, keys, rows] : cases) {
         TTestDatabase db("create table t(name text, remarks text);"
                          "insert into t values ('Ann', 'vegan'), ('Bob', 'vegan'),"
@@ -666,19 +684,34 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
 TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"Yes", "5 Lees St↓", {"12 Royal Road\nPort Louis, 5 Lees St", "7 Hill St\nFloreal"}},
-        // "No" holds while one goes on by keys.
-        {"No", "5 Lees St↓9 Bay Rd↓", {"5 Lees St", "9 Bay Rd"}}};
+        {"Yes", "5 Lees St↓Box 9↓", {"12 Royal Road/Port Louis, 5 Lees St", "7 Hill St/Floreal Box 9"}},
+        {"No", "5 Lees St↓", {"5 Lees St", "7 Hill St/Floreal"}}};
     for (const auto& [answer, keys, rows] : cases) {
         TTestDatabase db("create table t(address text);"
                          "insert into t values ('12 Royal Road' || char(10) || 'Port Louis'),"
                          "('7 Hill St' || char(10) || 'Floreal')");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
+        grid.Type("x");
+        grid.Press(Qt::Key_Backspace);
+        grid.Press(Qt::Key_Up);
         const TDialogDriver user({Pressing(answer)});
         TypeKeys(grid, keys);
-        EXPECT_EQ(db.Shell("select * from t").join(u'\n'), rows.join(u'\n'));
+        EXPECT_EQ(db.Shell("select replace(address, char(10), '/') from t"), rows);
     }
+}
+
+TEST(GridEditing, NoForOneColumnSaysNothingOfTheNext)
+{
+    const QString history = "Ordered 3 Lamps, Paid 12 May, Sent 14 May, Ordered 2 Beds, Paid 3 June";
+    TTestDatabase db("create table t(address text, notes text); insert into t values ('12 Royal Road' || char(10) ||"
+                     "'Port Louis', '" +
+                     history + "')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    TypeKeys(grid, "5 Lees St⇥Sold 2 Beds↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("5 Lees St|" + history + ", Sold 2 Beds"));
 }
 
 TEST(GridEditing, ARowThatBeganWithTheValueAtHandShiftsNoOther)
