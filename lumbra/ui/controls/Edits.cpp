@@ -110,7 +110,9 @@ void TZentMemo::mouseDoubleClickEvent(QMouseEvent* event)
     QTextCursor end = cursorForPosition(event->pos());
     end.movePosition(QTextCursor::EndOfLine);
     const QRect place = cursorRect(end);
-    if (event->pos().x() > place.right() || event->pos().y() > place.bottom())
+    const int x = event->pos().x();
+    const bool isBeside = end.block().text().isRightToLeft() ? x < place.left() : x > place.right();
+    if (isBeside || event->pos().y() > place.bottom())
         return setTextCursor(end);
     TControl::mouseDoubleClickEvent(event);
 }

@@ -382,7 +382,7 @@ bool TZentDBGridDX::IsEditorFocused() const
 
 void TZentDBGridDX::BeginNextRecordInFirstColumn()
 {
-    FData->SetNewRowColumn(FEditing->GetRowStart());
+    FData->RowStart.SetColumn(FData->RowStart.GetFirstColumn());
 }
 
 void TZentDBGridDX::EditCell()

@@ -130,7 +130,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
     if (state == dsInsert && !wasInserting) {
         GoToTypedColumn(View.GetCurrentColumn());
-        NewRowOpened();
+        RowStart.Opened();
         FTypedEnd.RowBegun();
     }
     if (wasInserting && state == dsBrowse)

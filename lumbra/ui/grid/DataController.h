@@ -3,6 +3,7 @@
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/grid/GridColumn.h"
 #include "lumbra/ui/grid/PlaceKeeper.h"
+#include "lumbra/ui/grid/RowStart.h"
 #include "lumbra/ui/grid/SelectionKeeper.h"
 #include "lumbra/ui/grid/TypedEnd.h"
 #include "platform/data/DataSetTableModel.h"
@@ -19,6 +20,7 @@ public:
     TGridView& View;
     TDataSetTableModel Model;
     QList<TGridColumn> Columns;
+    TRowStart RowStart{*this};
     bool ReadOnly = false;
     /// Stands for the selected rows while a command asks the user something.
     std::optional<QList<TShownRow>> HeldSelection;
@@ -50,12 +52,6 @@ public:
     /// That column, or the next that takes the first text of a new row.
     int GetTypedColumn(int column) const;
     void GoToTypedColumn(int column);
-    /// Where the new row that was opened last was begun.
-    int GetNewRowColumn() const { return FNewRowColumn; }
-    void SetNewRowColumn(int column) { FNewRowColumn = column; }
-    /// Where the cursor stood when it was opened.
-    int GetOpenedColumn() const { return FOpenedColumn; }
-    void NewRowOpened() { FNewRowColumn = FOpenedColumn = View.GetCurrentColumn(); }
     /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
     /// them. False, and nothing happens, anywhere else.
     bool BeginRowBehindUnseen();
@@ -104,8 +100,6 @@ private:
     TSelectionKeeper FSelection{*this};
     TPlaceKeeper FPlace{*this};
     TTypedEnd FTypedEnd{*this};
-    int FNewRowColumn = 0;
-    int FOpenedColumn = 0;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -29,12 +29,13 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsTextField(*field); });
 }
 
-/// As "A", "M07" and telephone numbers.
+/// As "A", "M7" and telephone numbers. Notes may be short too.
 bool IsCode(const QString& text)
 {
-    constexpr int LongestCode = 20;
-    const auto isInWord = [](QChar character) { return character.isLetter() && !character.isUpper(); };
-    return text.size() <= LongestCode && !text.contains(u'\n') && std::ranges::none_of(text, isInWord);
+    constexpr int LongestCode = 3;
+    const bool isSign = text.size() <= LongestCode && text == text.toUpper();
+    return !text.contains(u'\n') &&
+           (isSign || std::ranges::none_of(text, [](QChar character) { return character.isLetter(); }));
 }
 
 TRecordSet ReadTexts(const TDataSet& dataSet)

@@ -285,7 +285,7 @@ void TCellEditing::RecordChanged()
     // One that was cancelled or deleted has left its place to a stored row.
     else if (FNewRow.Index >= 0 && (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount)) {
         FNewRow = {};
-        FPassedNumber.reset();
+        FData.RowStart.Gone();
     }
     if (row != FRowAbove)
         FRowAbove = -1;
@@ -366,7 +366,7 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     FPassedCell = {};
     FMended = {};
     if (IsInEmptyRow())
-        FData.SetNewRowColumn(cell.column());
+        FData.RowStart.SetColumn(cell.column());
     // Other rows show no buttons.
     if (click.OnCurrentRow && FPainter.ButtonRect(cell).contains(click.Position)) {
         ClickButton();
@@ -380,56 +380,18 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
     }
 }
 
-/// Whoever numbers the records himself types the number first, also where the new row begins behind it, in a column of
-/// names. It goes where it belongs, and the name is still to come.
-bool TCellEditing::MoveTypedNumber()
-{
-    constexpr int RowsToCompare = 20;
-    constexpr qint64 MostSkipped = 100;
-    const QModelIndex cell = FView.GetCurrentCell();
-    const int first = FData.GetTypedColumn(0);
-    const QString counted = GetCountedTable(first);
-    if (FView.GetRowMark() != TRowMark::Inserting || cell.column() != FData.GetOpenedColumn() || cell.row() == 0 ||
-        cell.column() != first + 1 || counted.isEmpty() || !FData.Model.GetField(first)->IsNull())
-        return false;
-    const auto numberIn = [](const QModelIndex& each) {
-        bool isNumber = false;
-        const qint64 number = each.data(Qt::EditRole).toString().toLongLong(&isNumber);
-        return isNumber ? std::optional(number) : std::nullopt;
-    };
-    const std::optional<qint64> typed = numberIn(cell);
-    const std::optional<qint64> last = numberIn(cell.sibling(cell.row() - 1, first));
-    if (!typed || !last || *typed <= *last || *typed > *last + MostSkipped)
-        return false;
-    for (int row = std::max(0, cell.row() - RowsToCompare); row < cell.row(); ++row) {
-        const QModelIndex above = cell.siblingAtRow(row);
-        if (above.data(TDataSetTableModel::IsNullRole).toBool() || numberIn(above))
-            return false;
-    }
-    FData.Model.GetField(first)->SetAsVariant(*typed);
-    FData.Model.GetField(cell.column())->Clear();
-    FNumberedTable = counted;
-    FData.SetNewRowColumn(first);
-    FReached = {cell, first};
-    return true;
-}
-
 /// Behind the last column comes the first of the next row. False at either end of the data.
 bool TCellEditing::GoToNextCell(int step)
 {
     Commit();
     FView.SetSelection({});
-    // Whoever has passed over the number in the first record may do so in each, although the next ones begin behind it.
-    if (step > 0 && FPassedNumber == FView.GetCurrentColumn() - 1 && IsInEmptyRow() && !HasComeByTab() &&
-        FView.GetCurrentColumn() == FData.GetNewRowColumn() && !HasGapsAbove()) {
-        FReached = {FView.GetCurrentCell(), *FPassedNumber};
+    if (const std::optional<int> number = step > 0 ? FData.RowStart.TakeTab(HasComeByTab()) : std::nullopt) {
+        FReached = {FView.GetCurrentCell(), *number};
         return true;
     }
-    if (step > 0 && MoveTypedNumber())
-        return true;
     const int column = FView.GetCurrentColumn() + step;
     if (column < 0 || column >= FView.ColumnCount())
-        return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.GetNewRowColumn());
+        return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.RowStart.GetColumn());
     const int firstColumn = GetFirstColumn();
     FView.SetCurrentColumn(column);
     FReached = {FView.GetCurrentCell(), firstColumn};
@@ -437,9 +399,14 @@ bool TCellEditing::GoToNextCell(int step)
 }
 
 /// Where the keys have set out that led to the right until here.
+std::optional<int> TCellEditing::GetTabStart() const
+{
+    return HasComeByTab() ? std::optional(FReached.FirstColumn) : std::nullopt;
+}
+
 int TCellEditing::GetFirstColumn() const
 {
-    return HasComeByTab() ? FReached.FirstColumn : FView.GetCurrentColumn();
+    return GetTabStart().value_or(FView.GetCurrentColumn());
 }
 
 /// Down in a spreadsheet, and to the right in a form. Whoever is used to the one replaces a neighbour's value with each
@@ -467,23 +434,11 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
         return moved || FView.GetRowMark() == TRowMark::Inserting;
     }
     FView.SetSelection({});
-    const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.GetNewRowColumn();
+    const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.RowStart.GetColumn();
     FColumnAbove = GetFirstColumn();
     const bool moved = GoToNextRow(step, FColumnAbove, newRowColumn) || beginBelow();
     FPassedCell = FView.GetCurrentCell();
     return moved;
-}
-
-/// Where most rows leave out that value, Tab does so too.
-bool TCellEditing::HasGapsAbove() const
-{
-    constexpr int Rows = 20;
-    const QModelIndex cell = FView.GetCurrentCell();
-    const int first = std::max(0, cell.row() - Rows);
-    int gaps = 0;
-    for (int row = first; row < cell.row(); ++row)
-        gaps += int{cell.siblingAtRow(row).data(TDataSetTableModel::IsNullRole).toBool()};
-    return gaps > 0 && 2 * gaps >= cell.row() - first;
 }
 
 bool TCellEditing::IsInEmptyRow() const
@@ -497,16 +452,14 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
     if (step > 0 && IsInEmptyRow()) {
         FData.GoToTypedColumn(column);
-        FData.NewRowOpened();
+        FData.RowStart.Opened();
         return true;
     }
-    // Whoever has only had one value at hand before the others types the next row from its beginning.
-    if (FView.GetRowMark() == TRowMark::Inserting && !FPassedNumber && HasComeByTab() &&
-        GetFirstColumn() == FData.GetOpenedColumn() && GetFirstColumn() < FData.GetNewRowColumn())
-        FData.SetNewRowColumn(GetFirstColumn());
+    if (FView.GetRowMark() == TRowMark::Inserting)
+        FData.RowStart.Ended(GetTabStart());
     // The same keys are to fill each row of a list, which need not begin with the key. Begun between stored rows, it
     // goes on there, and not over the next of them.
-    if (step > 0 && LeaveTypedRow(FData.GetNewRowColumn()))
+    if (step > 0 && LeaveTypedRow(FData.RowStart.GetColumn()))
         return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     if (step > 0 && FData.GoToTypedRow()) {
@@ -525,7 +478,7 @@ bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
     if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column, isLast)))
         newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
     if (IsInEmptyRow())
-        FData.NewRowOpened();
+        FData.RowStart.Opened();
     return wasEditing;
 }
 
@@ -585,7 +538,7 @@ bool TCellEditing::CancelRow()
     // In a spreadsheet Esc takes back no more than the cell, and is often pressed twice.
     if (dataSet->GetModified() && !ConfirmLoss(Localize("Discard the changes?")))
         return true;
-    const int column = FData.GetNewRowColumn();
+    const int column = FData.RowStart.GetColumn();
     const bool beginsAnew = dataSet->GetState() == dsInsert && dataSet->GetModified() &&
                             dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     dataSet->Cancel();
@@ -632,34 +585,10 @@ void TCellEditing::BeginClickedRow()
     isColumnChosen ? InsertRow(&TDataSet::Append) : BeginRow(&TDataSet::Append);
 }
 
-/// The table whose records SQLite numbers in that column; empty for any other column.
-QString TCellEditing::GetCountedTable(int column) const
-{
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const TField* field = FData.Model.GetField(column);
-    return rows && field && rows->IsCounted(*field) ? rows->GetTableInfoRecs().value(0).TableName : QString();
-}
-
-int TCellEditing::GetRowStart() const
-{
-    const int first = FData.GetTypedColumn(0);
-    const QString counted = GetCountedTable(first);
-    // A record of nothing but numbers would be stored shifted by one, without a word.
-    const int next = !counted.isEmpty() && counted != FNumberedTable ? FData.GetTypedColumn(first + 1) : first;
-    return next < FView.ColumnCount() ? next : first;
-}
-
 void TCellEditing::GoToRowStart()
 {
-    const int first = FData.GetTypedColumn(0);
-    const int start = GetRowStart();
-    FData.GoToTypedColumn(start);
-    if (start == first)
-        return;
-    FNewRow = {};
-    constexpr int EnoughToKnow = 3;
-    if (FRowsFromStart < EnoughToKnow)
-        FPassedNumber = first;
+    if (FData.RowStart.GoToFirstColumn())
+        FNewRow = {};
 }
 
 /// Below the last one. Whoever has only looked at the value that Enter had left goes on where the row had begun.
@@ -693,15 +622,6 @@ void TCellEditing::GoToMarkedStart()
         FView.SetCurrentColumn(marked.Columns.First);
 }
 
-/// By Tab from the number of the record, which SQLite gives.
-bool TCellEditing::HasPassedNumber() const
-{
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const TField* first = FData.Model.GetField(GetFirstColumn());
-    return HasComeByTab() && GetFirstColumn() == FView.GetCurrentColumn() - 1 && rows && first &&
-           rows->HoldsRowID(*first);
-}
-
 void TCellEditing::PrepareTyping()
 {
     CheckCanModify();
@@ -710,15 +630,8 @@ void TCellEditing::PrepareTyping()
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
     FMended = {};
-    if (!IsInEmptyRow())
-        return;
-    if (!FIsClicked && !GetCountedTable(FData.GetTypedColumn(0)).isEmpty())
-        FRowsFromStart = HasComeByTab() ? 0 : FRowsFromStart + 1;
-    FNumberedTable = GetCountedTable(FView.GetCurrentColumn());
-    FPassedNumber = HasPassedNumber() ? std::optional(GetFirstColumn()) : std::nullopt;
-    // Who has come by Tab will do so in the next row too.
-    if (!HasComeByTab() || FPassedNumber)
-        FData.SetNewRowColumn(FView.GetCurrentColumn());
+    if (IsInEmptyRow())
+        FData.RowStart.Typed(GetTabStart(), FIsClicked);
 }
 
 bool TCellEditing::BeginTyping(QEvent& input)

@@ -40,8 +40,7 @@ public:
     /// Spreadsheets have empty rows below the last one, and what is put there begins a new one. Nothing happens
     /// elsewhere.
     void BeginClickedRow();
-    /// The column where a row is typed from that a button is about to begin.
-    int GetRowStart() const;
+    /// Where a row is typed from that a button is about to begin.
     void GoToRowStart();
     /// Writes what was typed and closes the editor. Raises EAbort after the failure has been reported.
     void Commit();
@@ -71,12 +70,10 @@ private:
     bool Toggle();
     bool ClickButton();
     bool GoToNextCell(int step);
-    bool MoveTypedNumber();
-    bool HasGapsAbove() const;
-    QString GetCountedTable(int column) const;
     bool BeginRowBelow();
     bool IsInEmptyRow() const;
     bool HasComeByTab() const { return FReached.Cell == FView.GetCurrentCell(); }
+    std::optional<int> GetTabStart() const;
     int GetFirstColumn() const;
     bool GoOnByEnter(const QKeyEvent& key);
     bool GoToNextRow(int step, int column, int newRowColumn);
@@ -90,7 +87,6 @@ private:
     void CheckCanModify() const;
     void GoToMarkedStart();
     bool StoreRow();
-    bool HasPassedNumber() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     void SeparateFromText(const QEvent& input);
@@ -138,8 +134,6 @@ private:
         QModelIndex Cell;
         int NewRowColumn = 0;
     } FMended;
-    /// Where the user has begun the last new row with its number, although SQLite could give it.
-    QString FNumberedTable;
     /// The last click has led to the current cell.
     bool FIsClicked = false;
     /// The current row while it is a new one, although its first values may have been stored already.
@@ -147,11 +141,6 @@ private:
         qint64 Index = -1;
         int RowCount = 0;
     } FNewRow;
-    /// The column of the last new row's number, if the first value was typed beside it, or is to be.
-    std::optional<int> FPassedNumber;
-    /// How many new rows the user has typed from there on. Once he knows where they begin, he leaves that value out
-    /// with Tab.
-    int FRowsFromStart = 0;
     /// The current row after a click below it.
     qint64 FRowAbove = -1;
     /// The column whose empty space was clicked last.

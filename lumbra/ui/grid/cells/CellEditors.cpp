@@ -71,7 +71,8 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override
     {
         end(false);
-        if (!HoldsNumber() && event->pos().x() > cursorRect().right())
+        const int x = event->pos().x();
+        if (!HoldsNumber() && (text().isRightToLeft() ? x < cursorRect().left() : x > cursorRect().right()))
             return;
         QLineEdit::mouseDoubleClickEvent(event);
         FWasDoubleClicked = HoldsNumber();

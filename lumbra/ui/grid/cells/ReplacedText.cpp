@@ -46,14 +46,15 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
         return AskAboutShorter(former, typed);
     const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
-    if (way == TWay::Added && !added.isEmpty() && IsAddress(former) && FAddedColumn != field.GetFieldName())
-        return AskAboutNote(field, former, added);
-    if (way != TWay::TypedOver || FReplacedColumn == field.GetFieldName() || former.isEmpty() || typed.isEmpty() ||
+    const std::optional<bool> adds = FAdds.value({field.GetFieldName(), way});
+    if (way == TWay::Added && !added.isEmpty() && IsAddress(former) && adds != true)
+        return adds ? TAnswer{added} : AskAboutNote(field, way, former, added);
+    if (way != TWay::TypedOver || adds == false || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
     const bool isNote =
         IsRemark(former) || IsAddition(typed) || (FAddsToNotes && former.count(u' ') > 1) || isAmongNotes();
-    return isNote ? AskAboutNote(field, former, typed) : TAnswer{typed};
+    return isNote ? AskAboutNote(field, way, former, typed) : TAnswer{typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)
@@ -64,22 +65,21 @@ TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, con
     return FEmptiesCells ? TAnswer{typed} : TAnswer{former, false};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, const QString& former, const QString& typed)
+TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way, const QString& former,
+                                                   const QString& typed)
 {
     constexpr qsizetype Shown = 60;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
                              Localize("\"No\" replaces the text that was there.");
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    if (answer == mrYes) {
-        FAddsToNotes = true;
-        FAddedColumn = field.GetFieldName();
+    if (answer != mrCancel)
+        FAdds[{field.GetFieldName(), way}] = answer == mrYes;
+    FAddsToNotes |= answer == mrYes;
+    if (answer == mrYes)
         return {former + (former.back().isPunct() ? " " : ", ") + typed};
-    }
-    if (answer == mrNo) {
-        FReplacedColumn = field.GetFieldName();
+    if (answer == mrNo)
         return {typed};
-    }
     // It is asked again.
     FWay = TWay::TypedOver;
     return {typed, false};

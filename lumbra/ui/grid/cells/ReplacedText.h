@@ -1,8 +1,10 @@
 #pragma once
 
+#include <QMap>
 #include <QString>
 
 #include <functional>
+#include <optional>
 
 class QEvent;
 class QLineEdit;
@@ -25,7 +27,7 @@ public:
     /// What is typed is added to the text, and the user hasn't said so.
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
-    void Clicked() { FReplacedColumn.clear(); }
+    void Clicked() { FAdds.clear(); }
     /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
                 const std::function<bool()>& isAmongNotes);
@@ -34,13 +36,11 @@ private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
 
     TAnswer AskAboutShorter(const QString& former, const QString& typed);
-    TAnswer AskAboutNote(const TField& field, const QString& former, const QString& typed);
+    TAnswer AskAboutNote(const TField& field, TWay way, const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
-    /// Where the user has said so of a text, and has gone on by keys.
-    QString FReplacedColumn;
-    /// Where he has added to one last, and does so with each.
-    QString FAddedColumn;
+    /// What the user has said of a column's texts, and has gone on by keys.
+    QMap<std::pair<QString, TWay>, std::optional<bool>> FAdds;
     /// He has added to one, and may do so elsewhere.
     bool FAddsToNotes = false;
     /// He empties cells before he types, and means it.

@@ -453,8 +453,8 @@ TEST(GridEditing, WhoeverKnowsWhereARowBeginsLeavesItsFirstValueOutWithTab)
 TEST(GridEditing, ARecordsNumberGoesWhereItBelongsAlsoWhereTheRowBeginsBehindIt)
 {
     // In a column that holds numbers it is one of them.
-    const std::tuple<const char*, QStringList> cases[] = {{"'Ben'", {"7|Cid|1", "8|Dan|2"}},
-                                                          {"'12'", {"3|7|Cid", "4|1|8", "5|Dan|2"}}};
+    const std::tuple<const char*, QStringList> cases[] = {{"'Ben'", {"3|Cid|1", "4|Dan|2"}},
+                                                          {"'12b'", {"3|3|Cid", "4|1|4", "5|Dan|2"}}};
     for (const auto& [above, rows] : cases) {
         TTestDatabase db(QString("create table t(id integer primary key, name text, area text);"
                                  "insert into t values (1, 'Ann', ''), (2, %1, '')")
@@ -462,7 +462,7 @@ TEST(GridEditing, ARecordsNumberGoesWhereItBelongsAlsoWhereTheRowBeginsBehindIt)
         TOpenTable table(db, "t");
         TShownGrid grid(table);
         grid.Click(1, 0);
-        TypeKeys(grid, "↓7⇥Cid⇥1⇥8⇥Dan⇥2⇥");
+        TypeKeys(grid, "↓3⇥Cid⇥1⇥4⇥Dan⇥2⇥");
         EXPECT_EQ(db.Shell("select * from t where id > 2"), rows);
     }
 }
@@ -685,7 +685,7 @@ TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
         {"Yes", "5 Lees St↓Box 9↓", {"12 Royal Road/Port Louis, 5 Lees St", "7 Hill St/Floreal Box 9"}},
-        {"No", "5 Lees St↓", {"5 Lees St", "7 Hill St/Floreal"}}};
+        {"No", "5 Lees St↓9 Bay Rd↓", {"5 Lees St", "9 Bay Rd"}}};
     for (const auto& [answer, keys, rows] : cases) {
         TTestDatabase db("create table t(address text);"
                          "insert into t values ('12 Royal Road' || char(10) || 'Port Louis'),"
