@@ -187,8 +187,8 @@ static QString DigitsAsStored(const QString& digits, TStorageClass storage)
 
 bool LosesDigits(const TField& field, const QVariant& value)
 {
-    // Any other number of so few digits is exact.
-    static const QRegularExpression digits(R"(^\s*(0\d{2,}|\d{16,})\s*$)");
+    // Any other number of so few digits is exact. A long one behind a "+" calls a telephone abroad.
+    static const QRegularExpression digits(R"(^\s*(0\d{2,}|\+\d{8,}|\d{16,})\s*$)");
     if (VarType(value) != TVarType::String || !digits.match(value.toString()).hasMatch())
         return false;
     const TStorageClass storage = StorageOfDigits(field);

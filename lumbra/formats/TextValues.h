@@ -22,7 +22,7 @@ QVariant ValueForText(const QString& text, const QVariant& former);
 /// number.
 QString ReadableText(const TField& field, const QString& written);
 /// Whether a phone number, a postcode or an account's number would become a number in that column, and lose the zeros
-/// in front or its last digits. A text of three digits or more, the first of them 0, is no quantity.
+/// or the "+" in front, or its last digits. A text of three digits or more, the first of them 0, is no quantity.
 bool LosesDigits(const TField& field, const QVariant& value);
 /// Raises where the column would drop digits of the value.
 void CheckDigits(const TField& field, const QVariant& value);

@@ -459,6 +459,17 @@ bool TDLSQLDataSet::IsInWork() const
     return GetCanModify() && !FIsView && (!FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty());
 }
 
+bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const
+{
+    const TTableShape::TColumn* column = FTableShape.FindColumn(field.GetOrigin());
+    if (!column || column->NotNull)
+        return false;
+    return std::ranges::any_of(FDatabase->GetIndexes(FInternalTableName), [&](const TIndexRecord& index) {
+        return index.Options == ixUnique &&
+               FDatabase->GetIndexFields(FInternalTableName, index.IndexName) == QStringList(column->Name);
+    });
+}
+
 bool TDLSQLDataSet::IsCounted(const TField& field) const
 {
     if (!HoldsRowID(field))

@@ -130,6 +130,9 @@ public:
     /// The field is a foreign key of its own.
     bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
 
+    /// No two records may have the same value there, but any number may have none.
+    bool IsOptionalAndUnique(const TField& field) const;
+
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);
     /// While editing: writes a stored value in its own storage class, whatever the field's type.

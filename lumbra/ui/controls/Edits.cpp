@@ -5,7 +5,7 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Text.h"
 
-#include <QMouseEvent>
+#include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QTextBlock>
 #include <QTextBoundaryFinder>
@@ -104,17 +104,19 @@ void TZentMemo::TextChanged()
     OnChange(this);
 }
 
-/// Beside a text it marks no word: the last one would be replaced by what is meant to be added.
-void TZentMemo::mouseDoubleClickEvent(QMouseEvent* event)
+void TZentMemo::keyPressEvent(QKeyEvent* event)
 {
-    QTextCursor end = cursorForPosition(event->pos());
-    end.movePosition(QTextCursor::EndOfLine);
-    const QRect place = cursorRect(end);
-    const int x = event->pos().x();
-    const bool isBeside = end.block().text().isRightToLeft() ? x < place.left() : x > place.right();
-    if (isBeside || event->pos().y() > place.bottom())
-        return setTextCursor(end);
-    TControl::mouseDoubleClickEvent(event);
+    GoBehindMarkedWord(*event);
+    TControl::keyPressEvent(event);
+}
+
+void TZentMemo::GoBehindMarkedWord(const QKeyEvent& key)
+{
+    QTextCursor behind = textCursor();
+    const QString marked = behind.selectedText();
+    behind.setPosition(behind.selectionEnd());
+    if (behind.atBlockEnd() && GoesBehindWord(marked, key.text()))
+        setTextCursor(behind);
 }
 
 TZentRichEdit::TZentRichEdit(QWidget* parent) : TZentMemo(parent)

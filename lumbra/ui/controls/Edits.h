@@ -86,7 +86,8 @@ public:
     void SetWordWrap(bool value) { setLineWrapMode(value ? WidgetWidth : NoWrap); }
 
 protected:
-    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void GoBehindMarkedWord(const QKeyEvent& key);
 
 private:
     void LinesChanged(QObject* sender);

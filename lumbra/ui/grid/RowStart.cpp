@@ -103,9 +103,8 @@ bool TRowStart::MoveTypedNumber()
 {
     const QModelIndex cell = FData.View.GetCurrentCell();
     const int number = FData.GetTypedColumn(0);
-    const QString counted = GetCountedTable(number);
     if (FData.View.GetRowMark() != TRowMark::Inserting || cell.column() != FOpenedColumn || cell.row() == 0 ||
-        cell.column() != number + 1 || counted.isEmpty() || !FData.Model.GetField(number)->IsNull())
+        cell.column() != number + 1 || !FData.Model.GetField(number)->IsNull())
         return false;
     const qint64 next = TextIn(cell.sibling(cell.row() - 1, number)).toLongLong() + 1;
     if (!TextFieldTypes.Contains(FData.Model.GetField(cell.column())->GetDataType()) ||
@@ -115,6 +114,9 @@ bool TRowStart::MoveTypedNumber()
         if (!HoldsName(cell.siblingAtRow(row)))
             return false;
     }
+    const QString counted = GetCountedTable(number);
+    if (counted.isEmpty())
+        return false;
     FData.Model.GetField(number)->SetAsLargeInt(next);
     FData.Model.GetField(cell.column())->Clear();
     FNumberedTable = counted;

@@ -74,6 +74,7 @@ protected:
         // Shift is still held behind a capital, and nobody sees a second line where there is room for one.
         if (isEnter && !TakesLines() && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
             return event->ignore();
+        GoBehindMarkedWord(*event);
         // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
         // each record's note believes to be behind it.
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());

@@ -29,13 +29,12 @@ bool IsAmongLines(const TDataSet& dataSet)
            std::ranges::count_if(fields, [](const TField* field) { return IsTextField(*field); });
 }
 
-/// As "A", "M7" and telephone numbers. Notes may be short too.
+/// As "A" and "M7". Notes may be short too, and a field may hold several telephone numbers.
 bool IsCode(const QString& text)
 {
     constexpr int LongestCode = 3;
-    const bool isSign = text.size() <= LongestCode && text == text.toUpper();
-    return !text.contains(u'\n') &&
-           (isSign || std::ranges::none_of(text, [](QChar character) { return character.isLetter(); }));
+    const auto isOther = [](QChar character) { return !character.isUpper() && !character.isDigit(); };
+    return text.size() <= LongestCode && std::ranges::none_of(text, isOther);
 }
 
 TRecordSet ReadTexts(const TDataSet& dataSet)

@@ -199,7 +199,7 @@ TEST(EnteredValues, LoseDigitsOnlyAfterAQuestion)
     // SQLite makes numbers in a column of any type that it doesn't know.
     for (const char* column : {"integer", "real", "phone"}) {
         TUser user(column);
-        for (const char* text : {"0601234567", "00412", " 007 "}) {
+        for (const char* text : {"0601234567", "+351912345678", "00412", " 007 "}) {
             for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells})
                 EXPECT_EQ(user.Enter(way, text), "-") << column << ": " << text;
             EXPECT_EQ(user.Enter(&TUser::SetCells, QuotedStr(text)), "-") << column << ": " << text;

@@ -659,21 +659,25 @@ TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
     }
 }
 
-TEST_F(Viewers, ADoubleClickBesideATextMarksNoWordOfIt)
+TEST_F(Viewers, AWordThatADoubleClickBesideItHasMarkedIsReplacedByWordsOnly)
 {
-    Open("create table t(name text, note text); insert into t values ('Ann', 'ring after 17h')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        QWidget* text = CheckedCast<QPlainTextEdit>(&EditorOf(form, "note"))->viewport();
-        const QPoint beside(text->width() - 2, text->height() / 2);
-        QTest::mouseClick(text, Qt::LeftButton, {}, beside);
-        QTest::mouseDClick(text, Qt::LeftButton, {}, beside);
-        TypeKeys(form, ", no Sunday");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute("name");
-    EXPECT_THAT(Stored("select note from t"), ElementsAre("ring after 17h, no Sunday"));
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"ring after 17h", ", no Sunday", "ring after 17h, no Sunday"}, {"Rome", "Oslo", "Oslo"}};
+    for (const auto& [former, keys, stored] : cases) {
+        Open(Format("create table t(name text, note text); insert into t values ('Ann', '%s')", former));
+        const TDialogDriver user({[keys = keys](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            QWidget* text = CheckedCast<QPlainTextEdit>(&EditorOf(form, "note"))->viewport();
+            const QPoint beside(text->width() - 2, text->height() / 2);
+            QTest::mouseClick(text, Qt::LeftButton, {}, beside);
+            QTest::mouseDClick(text, Qt::LeftButton, {}, beside);
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute("name");
+        EXPECT_THAT(Stored("select note from t"), ElementsAre(stored));
+    }
 }
 
 TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)

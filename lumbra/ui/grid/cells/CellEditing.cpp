@@ -677,8 +677,11 @@ void TCellEditing::GoOnWithText(const QEvent& event) const
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
     const TField* field = FData.Model.GetField(FCell.column());
     const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
-    if (line && isText && event.type() == QEvent::KeyPress && line->selectedText() == line->text() &&
-        ContinuesText(line->text(), static_cast<const QKeyEvent&>(event).text()))
+    if (!line || !isText || event.type() != QEvent::KeyPress || line->selectionEnd() != line->text().size())
+        return;
+    const QString marked = line->selectedText();
+    const QString typed = static_cast<const QKeyEvent&>(event).text();
+    if (GoesBehindWord(marked, typed) || (marked == line->text() && ContinuesText(marked, typed)))
         line->end(false);
 }
 

@@ -67,13 +67,8 @@ protected:
     }
 
     /// For Qt, the digits on one side of the decimal sign are a word, and the others would stay beside the new number.
-    /// And beside a text, it would mark the last word, which is to stay.
     void mouseDoubleClickEvent(QMouseEvent* event) override
     {
-        end(false);
-        const int x = event->pos().x();
-        if (!HoldsNumber() && (text().isRightToLeft() ? x < cursorRect().left() : x > cursorRect().right()))
-            return;
         QLineEdit::mouseDoubleClickEvent(event);
         FWasDoubleClicked = HoldsNumber();
         if (FWasDoubleClicked)

@@ -124,8 +124,8 @@ void WriteTypedText(TField& field, const QString& text)
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (!rows)
         return field.SetText(text);
-    // Where nothing is typed, the record refers to nothing.
-    if (text.isEmpty() && rows->IsReference(field))
+    // Where nothing is typed, the record refers to nothing, and another one may have no number either.
+    if (text.isEmpty() && (rows->IsReference(field) || rows->IsOptionalAndUnique(field)))
         return field.Clear();
     // Whoever types a customer's name would go on guessing.
     if (IsNameForReference(field, text))

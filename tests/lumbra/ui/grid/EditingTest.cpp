@@ -343,6 +343,23 @@ TEST(GridEditing, AValueThatWasRefusedIsTypedAgainInItsPlace)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("a|1|", "d|1|used", "c|1|old"));
 }
 
+TEST(GridEditing, AUniqueValueThatIsOptionalCanBeTakenFromEachRecord)
+{
+    TTestDatabase db("create table t(code text primary key, card text unique, note text);"
+                     "insert into t values ('a', '1', 'x'), ('b', '2', 'y')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (int row = 0; row < 2; ++row) {
+        grid.Click(row, 1);
+        grid.Press(Qt::Key_Backspace);
+        TypeKeys(grid, "⇥");
+        grid.Press(Qt::Key_Backspace);
+        TypeKeys(grid, "⇥");
+        table.CheckBrowseMode();
+    }
+    EXPECT_THAT(db.Shell("select code, quote(card), quote(note) from t"), ElementsAre("a|NULL|''", "b|NULL|''"));
+}
+
 TEST(GridEditing, ANumberThatIsStoredAsATextIsTypedOnceMoreToBecomeOne)
 {
     QLocale::setDefault(QLocale(QLocale::Indonesian));
