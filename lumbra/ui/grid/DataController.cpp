@@ -127,6 +127,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     const TDataSet* dataSet = GetOpenDataSet();
     const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
     const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
+    const bool wasEditing = View.GetRowMark() == TRowMark::Editing;
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
     if (state == dsInsert && !wasInserting) {
         GoToTypedColumn(View.GetCurrentColumn());
@@ -135,6 +136,8 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     }
     if (wasInserting && state == dsBrowse)
         FTypedEnd.RowEnded();
+    if (!wasEditing && state == dsEdit)
+        FPlace.EditBegun();
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();

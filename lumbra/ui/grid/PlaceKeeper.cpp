@@ -29,7 +29,13 @@ void TPlaceKeeper::Remember()
     FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
-    FCurrentIsLast = FData.GetDataSet()->ValidRecordCount() && IsLastRow();
+    // One that is cut off at the lower edge is easily overlooked.
+    const int last = FData.View.RowCount() - 1;
+    const bool showsLast = last < FirstRowBelow();
+    FLast = !FData.GetDataSet()->ValidRecordCount() ? TBookmark()
+            : IsLastRow()                           ? FCurrent
+            : showsLast                             ? FRows.value(last - FTopRow)
+                                                    : TBookmark();
 }
 
 bool TPlaceKeeper::IsLastRow() const
@@ -37,14 +43,30 @@ bool TPlaceKeeper::IsLastRow() const
     return FData.View.GetCurrentRow() == FData.View.RowCount() - 1;
 }
 
+int TPlaceKeeper::FirstRowBelow() const
+{
+    return FData.View.GetTopRow() + FData.View.VisibleRowCount();
+}
+
 bool TPlaceKeeper::IsAtFormerEnd() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || FFormerEnd.isEmpty() || !dataSet->IsAt(FFormerEnd))
         return false;
-    // One that is cut off at the lower edge is easily overlooked.
-    const int firstBelow = FData.View.GetTopRow() + FData.View.VisibleRowCount();
-    return !FAddedJustNow.hasExpired() || FData.View.GetCurrentRow() + 1 >= firstBelow;
+    const bool isHidden = FData.View.GetTopRow() <= FFormerTop && FData.View.GetCurrentRow() + 1 >= FirstRowBelow();
+    return !FAddedJustNow.hasExpired() || isHidden;
+}
+
+void TPlaceKeeper::Moved()
+{
+    if (FData.GetOpenDataSet()->GetRecordIndex() > FFormerEndRow)
+        FFormerEnd.clear();
+}
+
+void TPlaceKeeper::EditBegun()
+{
+    if (IsAtFormerEnd())
+        FAddedJustNow = QDeadlineTimer(QDeadlineTimer::Forever);
 }
 
 std::optional<int> TPlaceKeeper::RowOf(const TBookmark& record) const
@@ -103,8 +125,11 @@ void TPlaceKeeper::Restore()
         return;
     if (FShowsCurrent && (formerTop > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
-    if (FCurrentIsLast && !IsLastRow()) {
-        FFormerEnd = FCurrent;
+    const std::optional<int> last = FLast.isEmpty() ? std::nullopt : RowOf(FLast);
+    if (last && *last < FData.View.RowCount() - 1) {
+        FFormerEnd = FLast;
+        FFormerEndRow = *last;
+        FFormerTop = FTopRow;
         FAddedJustNow.setRemainingTime(TimeToSee);
     }
 }

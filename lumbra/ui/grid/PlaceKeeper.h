@@ -20,7 +20,9 @@ public:
     /// When the view has the new rows. Nothing unless the former ones were remembered.
     void Restore();
     /// The user has gone to another row.
-    void Moved() { FFormerEnd.clear(); }
+    void Moved();
+    /// What others have added by then is not what comes next for him.
+    void EditBegun();
     /// Whether the current row was the last one when the user had time to look: those behind it have just been added,
     /// or are out of view.
     bool IsAtFormerEnd() const;
@@ -29,6 +31,7 @@ public:
     bool IsLastRow() const;
 
 private:
+    int FirstRowBelow() const;
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
     bool HasLostAim() const;
@@ -45,8 +48,11 @@ private:
     int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
-    bool FCurrentIsLast = false;
-    /// The current record, if others have been added behind it since it was the last one.
+    /// If the user sees it, or stands there.
+    TBookmark FLast;
+    /// The same, if others have been added behind it since.
     TBookmark FFormerEnd;
+    qint64 FFormerEndRow = 0;
+    int FFormerTop = 0;
     QDeadlineTimer FAddedJustNow;
 };

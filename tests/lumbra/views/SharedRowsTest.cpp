@@ -324,6 +324,21 @@ TEST_F(SharedRows, WhoeverHasMendedARowAboveGoesOnWithHisOwnWhateverHasComeSince
     }
 }
 
+TEST_F(SharedRows, RowsThatHaveComeOutOfViewAreNotTypedOverBehindACorrection)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    TGridView& view = Grid().GetView();
+    view.SetRowHeight(view.viewport()->height() / 4);
+    GoTo("Cem", "note");
+    RunShell(File, "insert into t(name, note) values ('Eve', 'e');");
+    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 5; }));
+    QTest::qWait(1100);
+    TypeKeys(Program.Form(), "x↵y↵z");
+    Rows().CheckBrowseMode();
+    EXPECT_EQ(Stored("select note from t where id > 2"), QStringList({"x", "y", "e", "z"}));
+}
+
 TEST_F(SharedRows, WhoeverHasGoneOneRowTooFarGoesOnWithWhatOthersAdd)
 {
     Program.Settings().SetEnterKey(ekDown);
