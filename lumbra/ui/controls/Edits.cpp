@@ -113,9 +113,10 @@ void TZentMemo::keyPressEvent(QKeyEvent* event)
 void TZentMemo::GoBehindMarkedWord(const QKeyEvent& key)
 {
     QTextCursor behind = textCursor();
+    const QChar before = document()->characterAt(behind.selectionStart() - 1);
     const QString marked = behind.selectedText();
     behind.setPosition(behind.selectionEnd());
-    if (behind.atBlockEnd() && GoesBehindWord(marked, key.text()))
+    if (behind.atBlockEnd() && GoesBehindWord(before, marked, key.text()))
         setTextCursor(behind);
 }
 

@@ -157,8 +157,8 @@ bool ContinuesText(const QString& text, const QString& typed)
     return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);
 }
 
-bool GoesBehindWord(const QString& marked, const QString& typed)
+bool GoesBehindWord(QChar before, const QString& marked, const QString& typed)
 {
-    return !marked.isEmpty() && !marked.contains(u' ') && typed.size() == 1 &&
+    return before.isSpace() && !marked.isEmpty() && !marked.contains(u' ') && typed.size() == 1 &&
            QStringView(u",;.!?)\r\n").contains(typed);
 }

@@ -28,5 +28,5 @@ bool IsAddress(const QString& text);
 /// begin alike.
 bool ContinuesText(const QString& text, const QString& typed);
 /// The last word of a line is marked, as a double click beside it does, but neither a comma nor a line break is to take
-/// its place.
-bool GoesBehindWord(const QString& marked, const QString& typed);
+/// its place. `before` is the character in front of it.
+bool GoesBehindWord(QChar before, const QString& marked, const QString& typed);

@@ -59,8 +59,12 @@ bool TPlaceKeeper::IsAtFormerEnd() const
 
 void TPlaceKeeper::Moved()
 {
-    if (FData.GetOpenDataSet()->GetRecordIndex() > FFormerEndRow)
+    // The key that has stored the row above may have brought those behind this one.
+    const qint64 rowsAbove = FFormerEndRow - FData.GetOpenDataSet()->GetRecordIndex();
+    if (rowsAbove < 0 || rowsAbove > 1)
         FFormerEnd.clear();
+    else if (rowsAbove == 1)
+        FAddedJustNow.setRemainingTime(0);
 }
 
 void TPlaceKeeper::EditBegun()

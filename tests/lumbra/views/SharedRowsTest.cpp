@@ -337,6 +337,14 @@ TEST_F(SharedRows, RowsThatHaveComeOutOfViewAreNotTypedOverBehindACorrection)
     TypeKeys(Program.Form(), "x↵y↵z");
     Rows().CheckBrowseMode();
     EXPECT_EQ(Stored("select note from t where id > 2"), QStringList({"x", "y", "e", "z"}));
+
+    // Whoever comes down from further up goes through all of them.
+    RunShell(File, "insert into t(name, note) values ('Fay', 'f');");
+    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 7; }));
+    Rows().First();
+    TypeKeys(Program.Form(), "↓↓↓↓↓↓g");
+    Rows().CheckBrowseMode();
+    EXPECT_EQ(Stored("select note from t where id > 5"), QStringList({"z", "g"}));
 }
 
 TEST_F(SharedRows, WhoeverHasGoneOneRowTooFarGoesOnWithWhatOthersAdd)

@@ -681,7 +681,8 @@ void TCellEditing::GoOnWithText(const QEvent& event) const
         return;
     const QString marked = line->selectedText();
     const QString typed = static_cast<const QKeyEvent&>(event).text();
-    if (GoesBehindWord(marked, typed) || (marked == line->text() && ContinuesText(marked, typed)))
+    const QChar before = line->selectionStart() > 0 ? line->text()[line->selectionStart() - 1] : QChar();
+    if (GoesBehindWord(before, marked, typed) || (marked == line->text() && ContinuesText(marked, typed)))
         line->end(false);
 }
 
