@@ -160,5 +160,5 @@ bool ContinuesText(const QString& text, const QString& typed)
 bool GoesBehindWord(QChar before, const QString& marked, const QString& typed)
 {
     return before.isSpace() && !marked.isEmpty() && !marked.contains(u' ') && typed.size() == 1 &&
-           QStringView(u",;.!?)\r\n").contains(typed);
+           QStringView(u" ,;.!?)\r\n").contains(typed);
 }

@@ -27,6 +27,6 @@ bool IsAddress(const QString& text);
 /// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
 /// begin alike.
 bool ContinuesText(const QString& text, const QString& typed);
-/// The last word of a line is marked, as a double click beside it does, but neither a comma nor a line break is to take
+/// The last word of a line is marked, as a double click beside it does, but no blank, comma or line break is to take
 /// its place. `before` is the character in front of it.
 bool GoesBehindWord(QChar before, const QString& marked, const QString& typed);
