@@ -662,7 +662,9 @@ TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
 TEST_F(Viewers, AWordThatADoubleClickBesideItHasMarkedIsReplacedByWordsOnly)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"ring after 17h", ", no Sunday", "ring after 17h, no Sunday"}, {"Rome", "Oslo", "Oslo"}};
+        {"ring after 17h", ", no Sunday", "ring after 17h, no Sunday"},
+        {"ring after 17h", " no Sunday", "ring after 17h no Sunday"},
+        {"Rome", "Oslo", "Oslo"}};
     for (const auto& [former, keys, stored] : cases) {
         Open(Format("create table t(name text, note text); insert into t values ('Ann', '%s')", former));
         const TDialogDriver user({[keys = keys](QDialog& form) {
