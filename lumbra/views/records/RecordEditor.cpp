@@ -374,7 +374,11 @@ TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
     if (!text || !text->TakesLines() || text->IsEmpty())
         return tkNextField;
-    return &field == FNote || (text->HasSetCursor() && text->HasNote()) ? tkNewLine : FEnterKey;
+    if (&field == FNote || (text->HasSetCursor() && text->HasNote()))
+        return tkNewLine;
+    // Whoever has said so of a note may type cards too, and would put a whole one into its first field.
+    const bool isOnCard = FDataSource.GetDataSet()->GetState() == dsInsert && !text->HasNote();
+    return FEnterKey == tkNewLine && isOnCard ? FEnterKeyOnCards : FEnterKey;
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -388,7 +392,9 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
                 "\"No\" lets it go on to the next field, as Tab does, and Ctrl+Enter begins a line. You can change "
                 "this under Options, Grids.");
         const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-        FEnterKey = answer == mrYes ? tkNewLine : tkNextField;
+        FEnterKeyOnCards = answer == mrYes ? tkNewLine : tkNextField;
+        if (FEnterKey == tkAsk)
+            FEnterKey = FEnterKeyOnCards;
     }
     return EnterKeyIn(field) == tkNextField;
 }

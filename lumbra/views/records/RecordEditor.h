@@ -68,6 +68,8 @@ private:
     TZentDBNavigator* FNavigator;
     TEntryHabits FHabits;
     TTextEnterKey FEnterKey;
+    /// In the texts of new records that are no notes, where it begins a line in others.
+    TTextEnterKey FEnterKeyOnCards = tkAsk;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.

@@ -635,6 +635,30 @@ TEST_F(Viewers, TheAnswerWhatEnterDoesHoldsForTheNextRecordEditor)
     EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("4|3"));
 }
 
+TEST_F(Viewers, WhatEnterDoesInNotesIsAskedOnceMoreOnACard)
+{
+    const std::pair<const char*, QStringList> cases[] = {{"No", {"Ann|Rome|fed/well", "Ben|Oslo|"}},
+                                                         {"Yes", {"Ann/Rome/fed/well|Ben/Oslo|"}}};
+    for (const auto& [answer, rows] : cases) {
+        Open("create table t(name text, city text, note text); insert into t(note) values ('a' || char(10) || 'b')");
+        Rows().Append();
+        const TStep type = [](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, "Ann↵Rome↵fed↵well");
+            PressKey(form, Qt::Key_Tab);
+            TypeKeys(form, "Ben↵Oslo");
+            PressButton(form, "OK");
+        };
+        const TDialogDriver user({type, Pressing(answer)});
+        TfrmRecordEditor(Rows(), tkNewLine).Execute();
+        EXPECT_EQ(Stored("select replace(name, char(10), '/'), replace(city, char(10), '/'), replace(note, char(10), "
+                         "'/') from t where name"
+                         " is not null"),
+                  rows);
+    }
+}
+
 TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
 {
     // What is typed behind a click at the end of the note.

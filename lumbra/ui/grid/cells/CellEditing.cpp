@@ -372,7 +372,9 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
         ClickButton();
     } else if (ShowsCheckBox()) {
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
-        if (onBox && (isSecond || FPainter.GetCheckState(cell)))
+        // Whoever is typing a new row has come to fill in that value.
+        const bool isTyping = FView.GetRowMark() == TRowMark::Inserting && !IsInEmptyRow();
+        if (onBox && (isSecond || isTyping || FPainter.GetCheckState(cell)))
             Toggle();
     } else if (opensAtOnce || isSecond) {
         const bool isNew = !FEditor;

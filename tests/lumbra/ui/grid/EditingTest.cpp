@@ -1018,6 +1018,13 @@ TEST(GridEditing, TheSecondClickTicksANullToWhichAnArrowHasLed)
         table.CheckBrowseMode();
         EXPECT_THAT(db.Shell("select ok from t where a = 'y'"), ElementsAre(stored));
     }
+    // In a new row that is being typed it is the next value.
+    grid.Press(Qt::Key_Down);
+    grid.Click(2, 0);
+    grid.Type("z");
+    grid.Click(2, 1);
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select ok from t where a = 'z'"), ElementsAre("1"));
 }
 
 TEST(GridEditing, AClickThatScrollsItsCellHitsWhatItWasAimedAt)
