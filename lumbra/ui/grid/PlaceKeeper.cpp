@@ -30,7 +30,8 @@ void TPlaceKeeper::Remember()
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
     // One that is cut off at the lower edge is easily overlooked.
-    const int last = FData.View.RowCount() - 1;
+    FRowCount = FData.View.RowCount();
+    const int last = FRowCount - 1;
     const bool showsLast = last < FirstRowBelow();
     FLast = !FData.GetDataSet()->ValidRecordCount() ? TBookmark()
             : IsLastRow()                           ? FCurrent
@@ -129,11 +130,20 @@ void TPlaceKeeper::Restore()
         return;
     if (FShowsCurrent && (formerTop > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
-    const std::optional<int> last = FLast.isEmpty() ? std::nullopt : RowOf(FLast);
-    if (last && *last < FData.View.RowCount() - 1) {
+    if (const std::optional<int> last = FindFormerLast()) {
         FFormerEnd = FLast;
         FFormerEndRow = *last;
         FFormerTop = FTopRow;
         FAddedJustNow.setRemainingTime(TimeToSee);
     }
+}
+
+/// None unless others have been added behind it.
+std::optional<int> TPlaceKeeper::FindFormerLast() const
+try {
+    const bool mayHaveMore = !FLast.isEmpty() && FData.View.RowCount() > FRowCount;
+    const std::optional<int> last = mayHaveMore ? RowOf(FLast) : std::nullopt;
+    return last && *last < FData.View.RowCount() - 1 ? last : std::nullopt;
+} catch (const ELoadRefused&) {
+    return std::nullopt;
 }

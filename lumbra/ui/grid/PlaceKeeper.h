@@ -34,6 +34,7 @@ private:
     int FirstRowBelow() const;
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
+    std::optional<int> FindFormerLast() const;
     bool HasLostAim() const;
 
     TZentGridDBDataController& FData;
@@ -48,6 +49,7 @@ private:
     int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
+    int FRowCount = 0;
     /// If the user sees it, or stands there.
     TBookmark FLast;
     /// The same, if others have been added behind it since.

@@ -32,7 +32,7 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
         (event.type() != QEvent::KeyPress && !isWord))
         return;
     const auto* key = isWord ? nullptr : static_cast<const QKeyEvent*>(&event);
-    if (isWord || (!key->text().isEmpty() && key->text().front().isPrint()))
+    if (isWord || key->matches(QKeySequence::Paste) || (!key->text().isEmpty() && key->text().front().isPrint()))
         FWay = TWay::TypedOver;
     // Behind a click a spreadsheet takes the last character away, and the next one takes its place.
     else if (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete)

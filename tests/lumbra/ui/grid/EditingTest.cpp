@@ -698,6 +698,21 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
     }
 }
 
+TEST(GridEditing, ItAsksBeforeARemarkIsPastedOver)
+{
+    TTestDatabase db("create table t(note text); insert into t values ('fan from the market, a bit torn')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText("new photo");
+    grid.Click(0, 0);
+    QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    grid.Click(0, 0);
+    grid.Press(Qt::Key_V, Qt::ControlModifier);
+    const TDialogDriver user({Pressing("Yes")});
+    TypeKeys(grid, "↓");
+    EXPECT_THAT(db.Shell("select note from t"), ElementsAre("fan from the market, a bit torn, new photo"));
+}
+
 TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
