@@ -113,6 +113,9 @@ void TZentMemo::keyPressEvent(QKeyEvent* event)
 void TZentMemo::GoBehindMarkedWord(const QKeyEvent& key)
 {
     QTextCursor behind = textCursor();
+    // A long text may be marked whole, and isn't read for each key.
+    if (!behind.hasSelection() || behind.selectionStart() == 0)
+        return;
     const QChar before = document()->characterAt(behind.selectionStart() - 1);
     const QString marked = behind.selectedText();
     behind.setPosition(behind.selectionEnd());

@@ -228,7 +228,7 @@ void TZentGridDBDataController::EndEdit(const std::function<void()>& end)
     refused.dismiss();
 }
 
-void TZentGridDBDataController::StoreRow()
+void TZentGridDBDataController::StoreTypedRow()
 {
     EndEdit([this] { GetOpenDataSet()->CheckBrowseMode(); });
 }

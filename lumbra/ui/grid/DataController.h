@@ -66,8 +66,8 @@ public:
     bool GoToTypedRow();
     /// Begins editing the current record, where that is allowed.
     bool Edit();
-    /// Ends it, on the way to the next one.
-    void StoreRow();
+    /// Ends a new row that was typed, on the way to the next one.
+    void StoreTypedRow();
 
     bool GoToRow(int row) override;
     bool MoveBy(int rows) override;

@@ -29,14 +29,15 @@ void TPlaceKeeper::Remember()
     FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
-    // One that is cut off at the lower edge is easily overlooked.
     FRowCount = FData.View.RowCount();
-    const int last = FRowCount - 1;
-    const bool showsLast = last < FirstRowBelow();
-    FLast = !FData.GetDataSet()->ValidRecordCount() ? TBookmark()
-            : IsLastRow()                           ? FCurrent
-            : showsLast                             ? FRows.value(last - FTopRow)
-                                                    : TBookmark();
+    FLast.clear();
+    if (!FData.GetDataSet()->ValidRecordCount())
+        return;
+    // One that is cut off at the lower edge is easily overlooked.
+    if (IsLastRow())
+        FLast = FCurrent;
+    else if (FRowCount <= FirstRowBelow())
+        FLast = FRows.value(FRowCount - 1 - FTopRow);
 }
 
 bool TPlaceKeeper::IsLastRow() const

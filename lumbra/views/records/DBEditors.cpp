@@ -74,14 +74,15 @@ protected:
         // Shift is still held behind a capital, and nobody sees a second line where there is room for one.
         if (isEnter && !TakesLines() && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
             return event->ignore();
-        GoBehindMarkedWord(*event);
         // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
         // each record's note believes to be behind it.
         const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
         if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
             moveCursor(QTextCursor::End);
-        if (isEnter && !isReadOnly())
+        if (isEnter && !isReadOnly()) {
+            GoBehindMarkedWord(*event);
             return insertPlainText("\n");
+        }
         TZentRichEdit::keyPressEvent(event);
         HasSetCursor |=
             QList<int>{Qt::Key_Home, Qt::Key_End, Qt::Key_Left, Qt::Key_Up, Qt::Key_Down, Qt::Key_Right}.contains(

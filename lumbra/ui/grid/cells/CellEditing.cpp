@@ -518,7 +518,7 @@ bool TCellEditing::LeaveTypedRow(int column)
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
     if (wasAppended)
-        FData.StoreRow();
+        FData.StoreTypedRow();
     const bool hasNext = !wasAppended && FData.MoveBy(1);
     FView.SetCurrentColumn(column);
     return hasNext || InsertRow(&TDataSet::Append);
