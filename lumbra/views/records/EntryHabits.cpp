@@ -33,3 +33,11 @@ QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
     FHasTyped = FHasBeenHome = false;
     return FHomeField;
 }
+
+QWidget* TEntryHabits::LeaveNewRecord(QWidget* focused)
+{
+    BeginNextRecord(focused);
+    if (focused)
+        FHomeField = focused;
+    return FHomeField;
+}

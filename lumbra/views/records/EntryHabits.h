@@ -12,6 +12,8 @@ public:
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
     QWidget* BeginNextRecord(QWidget* focused);
+    /// Whoever looks at a stored record in the middle of a new one has its focused field in mind.
+    QWidget* LeaveNewRecord(QWidget* focused);
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
 

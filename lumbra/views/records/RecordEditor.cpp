@@ -159,6 +159,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
     AddShortcut(Qt::Key_PageDown, [this] { GoToNextRecord(); });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
+        FLeavesNewRecord = FDataSource.GetDataSet()->GetState() == dsInsert;
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
         FocusAnew();
     });
@@ -225,7 +226,9 @@ void TfrmRecordEditor::FocusAnew()
     if (FDataSource.GetDataSet()->IsEditing())
         return;
     QWidget* focused = focusWidget();
-    QWidget* editor = FHabits.BeginNextRecord(FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr);
+    if (!FRecordGroupBox->isAncestorOf(focused))
+        focused = nullptr;
+    QWidget* editor = FLeavesNewRecord ? FHabits.LeaveNewRecord(focused) : FHabits.BeginNextRecord(focused);
     if (!editor)
         return;
     editor->clearFocus();
@@ -242,9 +245,10 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
     if (!act)
         return;
     FFollowsText = false;
+    TDataSet& dataSet = *FDataSource.GetDataSet();
+    FLeavesNewRecord = dataSet.GetState() == dsInsert;
     if (button != nbInsert && button != nbAppend)
         return;
-    TDataSet& dataSet = *FDataSource.GetDataSet();
     // Whoever has numbered the last new record himself does so with each. Once stored, every record has a number.
     if (dataSet.GetState() == dsInsert) {
         const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();

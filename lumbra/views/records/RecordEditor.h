@@ -76,6 +76,8 @@ private:
     bool FIsBegunInGrid = false;
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
+    /// The last command for another record was given in a new one.
+    bool FLeavesNewRecord = false;
     /// Tab behind the last value has begun the new record, and no key has followed.
     bool FIsBegunByTab = false;
     /// Of the number that the user gives to each new record, where SQLite could do so.

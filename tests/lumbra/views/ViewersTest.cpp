@@ -867,6 +867,25 @@ TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
 }
 
+TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
+{
+    Open("create table t(name varchar(20), phone varchar(20), city varchar(20));"
+         "insert into t values ('Ann', '1', 'Bonn')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Ben⇥2");
+        PressKey(form, Qt::Key_PageUp);
+        TypeKeys(form, "11");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "22⇥Kiel");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn", "Ben|22|Kiel"));
+}
+
 TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)
 {
     Open("create table t(name text, note text); insert into t values ('Ann', 'one')");
