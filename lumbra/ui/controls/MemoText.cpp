@@ -136,6 +136,15 @@ bool IsRemark(const QString& text)
     return IsNote(text) || (text.count(u' ') > 1 && (text.contains(u';') || (isPhrase && !text.contains(digit))));
 }
 
+bool IsShortRemark(const QString& text, const QString& column)
+{
+    static const QRegularExpression name(
+        "note|nota|notiz|remark|remarque|comment|coment|komment|memo|observ|bemerk|merknad|opmerk|anmerk|anmärk|"
+        "uwag|huom|poznám|примеч|σημείω|備考|备注|비고",
+        QRegularExpression::CaseInsensitiveOption);
+    return text.trimmed().contains(u' ') && column.contains(name);
+}
+
 bool IsAddress(const QString& text)
 {
     static const QRegularExpression digit("\\d");
@@ -161,4 +170,12 @@ bool GoesBehindWord(QChar before, const QString& marked, const QString& typed)
 {
     return before.isSpace() && !marked.isEmpty() && !marked.contains(u' ') && typed.size() == 1 &&
            QStringView(u" ,;.!?)\r\n").contains(typed);
+}
+
+bool NeedsBlankBetween(const QString& text, const QString& typed)
+{
+    // Chinese and Japanese texts have none.
+    constexpr QChar FirstIdeograph = u'\u2E80';
+    return !text.isEmpty() && !text.back().isSpace() && text.back() < FirstIdeograph && !typed.isEmpty() &&
+           typed.front().isLetterOrNumber();
 }

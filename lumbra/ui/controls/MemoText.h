@@ -21,6 +21,9 @@ bool IsNote(const QString& text);
 /// The same, or a shorter one that is a phrase. Names of goods, people and places have few words that begin with a
 /// small letter, and addresses have numbers.
 bool IsRemark(const QString& text);
+/// What a column is called tells of short remarks too, as of "Has a dog". One word may be a state, and is replaced by
+/// the next.
+bool IsShortRemark(const QString& text, const QString& column);
 /// Names and numbers between commas and line breaks, while the parts of a note are clauses. Whoever types on one means
 /// another address, however long it is.
 bool IsAddress(const QString& text);
@@ -30,3 +33,5 @@ bool ContinuesText(const QString& text, const QString& typed);
 /// The last word of a line is marked, as a double click beside it does, but no blank, comma or line break is to take
 /// its place. `before` is the character in front of it.
 bool GoesBehindWord(QChar before, const QString& marked, const QString& typed);
+/// Whoever types on behind a text that he has not opened doesn't see yet how it ends.
+bool NeedsBlankBetween(const QString& text, const QString& typed);

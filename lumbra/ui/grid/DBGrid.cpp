@@ -109,8 +109,12 @@ std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows,
     QStringList values;
     for (const TField* field : all->GetDataSet().GetFields())
         values.append(field->GetAsString());
+    // Lines of a letter look like a list.
+    const QString hint = ClipboardHoldsRows()
+                             ? QString()
+                             : "\n\n" + Localize("To paste the lines into one cell, double-click it before you do.");
     const TModalResult answer = ShowMessageDlg(
-        Localize("The first row names no column of the table: %s. Paste it like the others?", values.join(", ")),
+        Localize("The first row names no column of the table: %s. Paste it like the others?", values.join(", ")) + hint,
         mtConfirmation, mbYes | mbNo | mbCancel);
     if (answer == mrCancel)
         throw EAbort();

@@ -43,6 +43,9 @@ public:
     TNavigatorButtonClickEvent OnButtonClick;
     /// How many rows the two page buttons move.
     int PageSize = 20;
+    /// In a form, "Next" behind the last record begins a new one: whoever has looked at another card takes that way
+    /// back to the next.
+    bool LeadsToNewRecord = false;
 
     TDataSource* GetDataSource() const;
     void SetDataSource(TDataSource* value);

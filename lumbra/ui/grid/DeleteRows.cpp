@@ -19,13 +19,14 @@ QString DeletionQuestion(bool several)
     return several ? Localize("Delete all selected records?") : Localize("Delete record?");
 }
 
-bool ConfirmRowDeletion(const TDataSet& dataSet, bool several)
+bool ConfirmRowDeletion(const TDataSet& dataSet, bool several, const QString& hint = {})
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
     QList<TQualifiedName> tables;
     for (const TTableInfoRec& table : rows ? rows->GetTableInfoRecs() : TTableInfoRecs())
         tables.append({table.DatabaseName, SplitQualifiedName(table.TableName).Name});
-    return ConfirmLoss(DeletionQuestion(several) + (rows ? DescribeCascade(*rows->GetDatabase(), tables) : QString()));
+    const QString cascade = rows ? DescribeCascade(*rows->GetDatabase(), tables) : QString();
+    return ConfirmLoss(DeletionQuestion(several) + hint + cascade);
 }
 
 QString ChangedText(bool several)
@@ -132,7 +133,11 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
     QList<TShownRow> rows = selection.IsAll() ? QList<TShownRow>() : data.GetShownSelection();
-    if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1))
+    // In a spreadsheet the same key empties the cell.
+    const QString hint = data.View.GetSelection().IsEmpty() && dataSet->GetState() != dsInsert
+                             ? "\n\n" + Localize("Backspace empties only the cell.")
+                             : QString();
+    if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1, hint))
         return;
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;

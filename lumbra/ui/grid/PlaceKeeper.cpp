@@ -29,15 +29,15 @@ void TPlaceKeeper::Remember()
     FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
-    FRowCount = FData.View.RowCount();
+    const int rowCount = FData.View.RowCount();
     FLast.clear();
     if (!FData.GetDataSet()->ValidRecordCount())
         return;
     // One that is cut off at the lower edge is easily overlooked.
     if (IsLastRow())
         FLast = FCurrent;
-    else if (FRowCount <= FirstRowBelow())
-        FLast = FRows.value(FRowCount - 1 - FTopRow);
+    else if (rowCount <= FirstRowBelow())
+        FLast = FRows.value(rowCount - 1 - FTopRow);
 }
 
 bool TPlaceKeeper::IsLastRow() const
@@ -139,11 +139,10 @@ void TPlaceKeeper::Restore()
     }
 }
 
-/// None unless others have been added behind it.
+/// None unless others stand behind it now, also where as many are gone or one of them has only got there.
 std::optional<int> TPlaceKeeper::FindFormerLast() const
 try {
-    const bool mayHaveMore = !FLast.isEmpty() && FData.View.RowCount() > FRowCount;
-    const std::optional<int> last = mayHaveMore ? RowOf(FLast) : std::nullopt;
+    const std::optional<int> last = FLast.isEmpty() ? std::nullopt : RowOf(FLast);
     return last && *last < FData.View.RowCount() - 1 ? last : std::nullopt;
 } catch (const ELoadRefused&) {
     return std::nullopt;

@@ -49,7 +49,6 @@ private:
     int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
-    int FRowCount = 0;
     /// If the user sees it, or stands there.
     TBookmark FLast;
     /// The same, if others have been added behind it since.

@@ -51,6 +51,8 @@ public:
 
     /// Whoever goes from record to record and adds to each note takes a short one for a note too.
     bool HoldsNotes = false;
+    /// The text itself is one to which something is added.
+    bool HoldsRemark = false;
     bool HasSetCursor = false;
 
     virtual bool TakesLines() const { return !isReadOnly(); }
@@ -83,6 +85,9 @@ protected:
             GoBehindMarkedWord(*event);
             return insertPlainText("\n");
         }
+        if (std::exchange(FIsBehindText, false) && IsText(*event) &&
+            NeedsBlankBetween(textCursor().block().text(), event->text()))
+            insertPlainText(" ");
         TZentRichEdit::keyPressEvent(event);
         HasSetCursor |=
             QList<int>{Qt::Key_Home, Qt::Key_End, Qt::Key_Left, Qt::Key_Up, Qt::Key_Down, Qt::Key_Right}.contains(
@@ -93,13 +98,14 @@ protected:
     {
         TZentRichEdit::mousePressEvent(event);
         HasSetCursor = true;
+        FIsBehindText = false;
     }
 
     void focusInEvent(QFocusEvent* event) override
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            HoldsNotes || IsNote(GetText()) ? moveCursor(QTextCursor::End) : selectAll();
+            GoIntoText();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -111,6 +117,17 @@ protected:
             HasSetCursor = false;
         }
     }
+
+private:
+    /// By Tab, also from another record.
+    void GoIntoText()
+    {
+        FIsBehindText = HoldsNotes || HoldsRemark || IsNote(GetText());
+        FIsBehindText ? moveCursor(QTextCursor::End) : selectAll();
+    }
+
+    /// And no key has followed.
+    bool FIsBehindText = false;
 };
 
 namespace {
@@ -351,6 +368,8 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
     const bool isCut = LongestRun(content.Text, u"\r\n") > LongestLine;
     const bool hasLongWord = LongestRun(content.Text, u" \t\r\n") > LongestWord;
     FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    const TField* field = GetField();
+    FMemo->HoldsRemark = IsRemark(content.Text) || (field && IsShortRemark(content.Text, field->GetFieldName()));
     FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
     FMemo->setReadOnly(isCut || content.ReadOnly);

@@ -22,7 +22,7 @@ void TEntryHabits::Type(QWidget& field)
         FAddsText = !memo->textCursor().hasSelection();
 }
 
-QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
+QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
 {
     if (!FHasTyped && !FIsHomeTyped)
         FHomeField = focused;
@@ -31,13 +31,14 @@ QWidget* TEntryHabits::BeginNextRecord(QWidget* focused)
     FFirstField = FClickedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = FHasBeenHome = false;
-    return FHomeField;
+    QWidget* inMind = FindFieldInMind(record);
+    FAddsText &= !inMind;
+    return inMind ? inMind : FHomeField;
 }
 
-QWidget* TEntryHabits::LeaveNewRecord(QWidget* focused)
+QWidget* TEntryHabits::FindFieldInMind(qint64 record)
 {
-    BeginNextRecord(focused);
-    if (focused)
-        FHomeField = focused;
-    return FHomeField;
+    if (std::exchange(FHalfTyped.IsJustLeft, false))
+        return FHalfTyped.Field;
+    return record == FHalfTyped.Record ? std::exchange(FHalfTyped, {}).Field : nullptr;
 }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QtGlobal>
+
+#include <utility>
+
 class QWidget;
 
 /// How somebody fills in records, as his keys and clicks tell: the form is to do what he expects while he looks at his
@@ -11,13 +15,17 @@ public:
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
-    QWidget* BeginNextRecord(QWidget* focused);
-    /// Whoever looks at a stored record in the middle of a new one has its focused field in mind.
-    QWidget* LeaveNewRecord(QWidget* focused);
+    QWidget* BeginNextRecord(qint64 record, QWidget* focused);
+    /// But who looks at another record in the middle of a new one has its focused field in mind, there and when he
+    /// comes back.
+    void LeaveHalfTyped(qint64 record, QWidget& focused) { FHalfTyped = {record, &focused, true}; }
+    void BeginNewRecord() { FHalfTyped = {}; }
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
 
 private:
+    QWidget* FindFieldInMind(qint64 record);
+
     QWidget* FHomeField = nullptr;
     bool FIsHomeTyped = false;
     /// Where he has begun to type in the current record, also anew behind a click: Tab leads on from there.
@@ -27,4 +35,9 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
+    struct {
+        qint64 Record = -1;
+        QWidget* Field = nullptr;
+        bool IsJustLeft = false;
+    } FHalfTyped;
 };

@@ -150,7 +150,10 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
 
     FNavigator->SetDataSource(&FDataSource);
     FNavigator->GetButton(nbFilter).hide();
+    FNavigator->LeadsToNewRecord = true;
     FNavigator->OnButtonClick = {this, &TfrmRecordEditor::NavigatorButtonClick};
+    for (const TNavigatorButton drop : {nbCancel, nbDelete})
+        ConnectGuarded(&FNavigator->GetButton(drop), &QToolButton::clicked, this, [this] { RecordDropped(); });
     for (const TNavigatorButton move :
          {nbFirst, nbPriorPage, nbPrior, nbNext, nbNextPage, nbLast, nbDelete, nbGotoBookmark})
         ConnectGuarded(&FNavigator->GetButton(move), &QToolButton::clicked, this, [this] { FocusAnew(); });
@@ -159,7 +162,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
     AddShortcut(Qt::Key_PageDown, [this] { GoToNextRecord(); });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
-        FLeavesNewRecord = FDataSource.GetDataSet()->GetState() == dsInsert;
+        RememberHalfTyped();
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
         FocusAnew();
     });
@@ -208,8 +211,7 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
 void TfrmRecordEditor::GoToNextRecord()
 {
     QToolButton& next = FNavigator->GetButton(nbNext);
-    const bool isTyped = FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
-    (next.isEnabled() && !isTyped ? next : FNavigator->GetButton(nbAppend)).click();
+    (next.isEnabled() && !IsTypingNewRecord() ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
 /// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
@@ -226,9 +228,8 @@ void TfrmRecordEditor::FocusAnew()
     if (FDataSource.GetDataSet()->IsEditing())
         return;
     QWidget* focused = focusWidget();
-    if (!FRecordGroupBox->isAncestorOf(focused))
-        focused = nullptr;
-    QWidget* editor = FLeavesNewRecord ? FHabits.LeaveNewRecord(focused) : FHabits.BeginNextRecord(focused);
+    QWidget* editor = FHabits.BeginNextRecord(FDataSource.GetDataSet()->GetRecordIndex(),
+                                              FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr);
     if (!editor)
         return;
     editor->clearFocus();
@@ -245,10 +246,12 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
     if (!act)
         return;
     FFollowsText = false;
-    TDataSet& dataSet = *FDataSource.GetDataSet();
-    FLeavesNewRecord = dataSet.GetState() == dsInsert;
+    FDropsNewRecord = (button == nbCancel || button == nbDelete) && IsTypingNewRecord();
+    RememberHalfTyped();
     if (button != nbInsert && button != nbAppend)
         return;
+    FHabits.BeginNewRecord();
+    TDataSet& dataSet = *FDataSource.GetDataSet();
     // Whoever has numbered the last new record himself does so with each. Once stored, every record has a number.
     if (dataSet.GetState() == dsInsert) {
         const QList<TZentDBEditor*> editors = FRecordGroupBox->findChildren<TZentDBEditor*>();
@@ -339,6 +342,25 @@ bool TfrmRecordEditor::HasChanges() const
             std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
 }
 
+bool TfrmRecordEditor::IsTypingNewRecord() const
+{
+    return FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
+}
+
+void TfrmRecordEditor::RememberHalfTyped()
+{
+    QWidget* focused = focusWidget();
+    if (IsTypingNewRecord() && FRecordGroupBox->isAncestorOf(focused))
+        FHabits.LeaveHalfTyped(FDataSource.GetDataSet()->GetRecordIndex(), *focused);
+}
+
+/// Whoever has dropped a new record types it anew. The stored one in its place would be typed over.
+void TfrmRecordEditor::RecordDropped()
+{
+    if (!FDataSource.GetDataSet()->IsEditing() && std::exchange(FDropsNewRecord, false))
+        FNavigator->GetButton(nbAppend).click();
+}
+
 void TfrmRecordEditor::GoToNextField()
 {
     FSinceEnter.start();
@@ -380,9 +402,14 @@ TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
         return tkNextField;
     if (&field == FNote || (text->HasSetCursor() && text->HasNote()))
         return tkNewLine;
-    // Whoever has said so of a note may type cards too, and would put a whole one into its first field.
-    const bool isOnCard = FDataSource.GetDataSet()->GetState() == dsInsert && !text->HasNote();
-    return FEnterKey == tkNewLine && isOnCard ? FEnterKeyOnCards : FEnterKey;
+    return FEnterKey == tkNewLine && IsOnCard(field) ? FEnterKeyOnCards : FEnterKey;
+}
+
+/// Whoever has Enter begin a line in notes may type cards too, and would put a whole one into its first field.
+bool TfrmRecordEditor::IsOnCard(const QWidget& field) const
+{
+    const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
+    return FDataSource.GetDataSet()->GetState() == dsInsert && text && !text->HasNote();
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -395,10 +422,12 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
             Localize(
                 "\"No\" lets it go on to the next field, as Tab does, and Ctrl+Enter begins a line. You can change "
                 "this under Options, Grids.");
-        const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-        FEnterKeyOnCards = answer == mrYes ? tkNewLine : tkNextField;
+        const bool isYes = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
+        const TTextEnterKey answer = isYes ? tkNewLine : tkNextField;
+        if (IsOnCard(field))
+            FEnterKeyOnCards = answer;
         if (FEnterKey == tkAsk)
-            FEnterKey = FEnterKeyOnCards;
+            FEnterKey = answer;
     }
     return EnterKeyIn(field) == tkNextField;
 }
@@ -468,8 +497,7 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     if (isBehind)
         FLastField = field;
     // A yes/no box hands the focus on when the form lets the dataset go.
-    if (const TDataSet* dataSet = FDataSource.GetDataSet();
-        isBehind && dataSet && dataSet->GetState() == dsInsert && HasChanges()) {
+    if (const TDataSet* dataSet = FDataSource.GetDataSet(); isBehind && dataSet && IsTypingNewRecord()) {
         FNavigator->GetButton(nbAppend).click();
         FIsBegunByTab = true;
     }
@@ -540,6 +568,7 @@ bool TfrmRecordEditor::CloseQuery()
     if (FIsBegunInGrid && GetModalResult() != mrOk && !ConfirmLoss(Localize("Discard the changes?")))
         return false;
     if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
+        FEndsWithNewRecord = GetModalResult() == mrOk && dataSet->GetState() == dsInsert;
         if (GetModalResult() == mrOk && !ConfirmLoneText())
             return false;
         if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
@@ -555,6 +584,9 @@ void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLu
     TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey());
     editor.Execute(fieldName);
     settings.SetTextEnterKey(editor.GetEnterKey());
+    // For some OK ends each card, and the next one would be typed over it in the grid.
+    if (editor.EndsWithNewRecord() && dataSet.GetActive() && !dataSet.IsEditing())
+        dataSet.Append();
 }
 
 void TRecordEditors::EditText(TField& field)

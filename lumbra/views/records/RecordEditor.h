@@ -28,6 +28,8 @@ public:
     void Execute(const QString& fieldName = {});
     /// As the user has answered meanwhile.
     TTextEnterKey GetEnterKey() const { return FEnterKey; }
+    /// OK has ended it while a new record was on show.
+    bool EndsWithNewRecord() const { return FEndsWithNewRecord; }
 
 protected:
     bool ConfirmDismissal() override;
@@ -45,8 +47,12 @@ private:
     void FocusNearestEditor(int y);
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
+    bool IsTypingNewRecord() const;
+    void RememberHalfTyped();
+    void RecordDropped();
     void GoToNextField();
     TTextEnterKey EnterKeyIn(const QWidget& field) const;
+    bool IsOnCard(const QWidget& field) const;
     bool DoesEnterLeadOn(const QWidget& field);
     void ShowEnterHint();
     void GoToNextRecord();
@@ -76,8 +82,9 @@ private:
     bool FIsBegunInGrid = false;
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
-    /// The last command for another record was given in a new one.
-    bool FLeavesNewRecord = false;
+    bool FEndsWithNewRecord = false;
+    /// The last command was to drop the new record that was being typed.
+    bool FDropsNewRecord = false;
     /// Tab behind the last value has begun the new record, and no key has followed.
     bool FIsBegunByTab = false;
     /// Of the number that the user gives to each new record, where SQLite could do so.

@@ -266,6 +266,20 @@ TEST_F(SharedRows, WhoeverHasCorrectedWhatWasTheLastRowBeginsANewOne)
     }
 }
 
+TEST_F(SharedRows, ARowThatOthersHaveMovedBehindTheLastIsNotTypedOver)
+{
+    for (const char* change : {"delete from t where id = 1; insert into t values (9, 'Eve', 'e', 0);",
+                               "update t set id = 9, name = 'Eve', note = 'e' where id = 1;"}) {
+        SCOPED_TRACE(change);
+        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+        GoTo("Dan", "note");
+        RunShell(File, change);
+        ASSERT_TRUE(WaitUntil([this] { return Cell(3, "name") == "Eve"; }));
+        TypeKeys(Program.Form(), "↓x↓");
+        EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"d", "e", "x"}));
+    }
+}
+
 TEST_F(SharedRows, WhoeverCompletesTheRowsOfAnotherProgramGoesOnWithItsNextOne)
 {
     Program.Settings().SetEnterKey(ekDown);

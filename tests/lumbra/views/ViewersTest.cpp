@@ -480,7 +480,7 @@ TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select name, note, hex(both), hex(pasted) from t"),
-                ElementsAre(Format("new|kept|%s|%s", Hex("one\ntwox"), Hex("a cell"))));
+                ElementsAre(Format("new|kept|%s|%s", Hex("one\ntwo x"), Hex("a cell"))));
 }
 
 TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
@@ -867,6 +867,85 @@ TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
 }
 
+TEST_F(Viewers, AYesInANoteDoesNotPutTheNextCardIntoOneField)
+{
+    Open("create table t(name text, city text, note text); insert into t values ('Ann', 'Rome', 'a' || char(10) || "
+         "'b')");
+    const TStep type = [](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "⇥⇥c↵");
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Ben↵");
+        TypeKeys(form, "Oslo");
+        PressButton(form, "OK");
+    };
+    const TDialogDriver user({type, Pressing("Yes"), Pressing("No")});
+    TfrmRecordEditor(Rows(), tkAsk).Execute();
+    EXPECT_THAT(Stored("select name, city from t"), ElementsAre("Ann|Rome", "Ben|Oslo"));
+}
+
+TEST_F(Viewers, WhatIsTypedBehindANewRecordReplacesNoStoredOne)
+{
+    const std::tuple<const char*, TNavigatorButton, QStringList> cases[] = {
+        {"back from the record before", nbNext, {"Ann|1", "Ben|2", "Cem|3"}},
+        {"behind one that was cancelled", nbCancel, {"Ann|1", "Cem|3"}},
+        {"behind one that was deleted", nbDelete, {"Ann|1", "Cem|3"}},
+    };
+    for (const auto& [where, button, rows] : cases) {
+        SCOPED_TRACE(where);
+        Open("create table t(name varchar(20), phone varchar(20)); insert into t values ('Ann', '1')");
+        const TStep type = [&, button = button](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            const auto& navigator = *form.findChild<TZentDBNavigator*>();
+            navigator.GetButton(nbAppend).click();
+            TypeKeys(form, "Ben⇥2");
+            if (button == nbNext) {
+                PressKey(form, Qt::Key_Tab);
+                navigator.GetButton(nbPrior).click();
+            }
+            navigator.GetButton(button).click();
+            TypeKeys(form, "Cem⇥3");
+            PressButton(form, "OK");
+        };
+        const TDialogDriver user = button == nbDelete ? TDialogDriver({type, Pressing("Yes")}) : TDialogDriver({type});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
+TEST_F(Viewers, WhatIsTypedBehindOKIsAnotherRecord)
+{
+    Open("create table t(name text, phone text); insert into t values ('Ann', '1')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Ben⇥2");
+        PressButton(form, "OK");
+    }});
+    GetService<IRecordEditors>()->EditRecord(Rows(), "name", Program.Settings());
+    TypeKeys(Program.Form(), "Cem⇥3⇥");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "Ben|2", "Cem|3"));
+}
+
+TEST_F(Viewers, OneRecordTooFarIsNoNewPlaceToBegin)
+{
+    Open("create table t(name varchar(20), phone varchar(20)); insert into t values ('Ann', '1'), ('Ben', '2')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        for (const char* phone : {"11", "22"}) {
+            TypeKeys(form, phone);
+            PressKey(form, Qt::Key_PageDown);
+        }
+        PressKey(form, Qt::Key_PageUp);
+        TypeKeys(form, "23");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute("phone");
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11", "Ben|23"));
+}
+
 TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
 {
     Open("create table t(name varchar(20), phone varchar(20), city varchar(20));"
@@ -878,12 +957,15 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
         TypeKeys(form, "Ben⇥2");
         PressKey(form, Qt::Key_PageUp);
         TypeKeys(form, "11");
+        // And mends another field there.
+        Click(EditorOf(form, "city"));
+        TypeKeys(form, "!");
         PressKey(form, Qt::Key_PageDown);
         TypeKeys(form, "22⇥Kiel");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn", "Ben|22|Kiel"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn!", "Ben|22|Kiel"));
 }
 
 TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)

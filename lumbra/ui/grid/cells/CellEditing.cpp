@@ -118,7 +118,7 @@ bool TCellEditing::CreateEditor()
         SendKey(FEditor->GetWidget(), Qt::Key_End);
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = false;
+    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FIsRefused = false;
     FReplacedText.Begin();
 
     QWidget& widget = FEditor->GetWidget();
@@ -128,14 +128,25 @@ bool TCellEditing::CreateEditor()
     return true;
 }
 
-/// What is typed on a long note is added to it, and whoever has seen that types on a short one in the same way.
+/// What is typed on a long note is added to it, and who has seen that, or was asked about it, types on a short one in
+/// the same way.
 bool TCellEditing::IsAmongNotes() const
 {
+    // Of names, goods and places hardly one in a hundred looks like a remark.
+    constexpr int MostTextsForRemark = 10;
     const TGridRange rows = FView.GetRowsOnShow();
-    bool hasNote = false;
-    for (int row = rows.First; row <= rows.Last && !hasNote; ++row)
-        hasNote = IsNote(FCell.siblingAtRow(row).data(Qt::EditRole).toString());
-    return hasNote;
+    int texts = 0;
+    int remarks = 0;
+    for (int row = rows.First; row <= rows.Last; ++row) {
+        const QString text = FCell.siblingAtRow(row).data(Qt::EditRole).toString();
+        if (IsNote(text))
+            return true;
+        texts += !text.isEmpty();
+        remarks += IsRemark(text);
+    }
+    const TField* field = FData.Model.GetField(FCell.column());
+    return MostTextsForRemark * remarks >= std::max(texts, 1) ||
+           (field && IsShortRemark(FCell.data(Qt::EditRole).toString(), field->GetFieldName()));
 }
 
 void TCellEditing::WatchReplacing(const QEvent& event)
@@ -243,11 +254,22 @@ void TCellEditing::Commit()
     if (FEditor && FModified)
         AskAboutLostText();
     if (FEditor && std::exchange(FModified, false)) {
+        auto selectRefused = qScopeGuard([this] { SelectRefusedText(); });
         // A copied line brings its end with it.
         Write(WithoutTypedEnd(FEditor->GetText(), FCell.data(Qt::EditRole).toString()));
+        selectRefused.dismiss();
     }
     keepText.dismiss();
     Close();
+}
+
+/// Who is told how to write it types it anew.
+void TCellEditing::SelectRefusedText()
+{
+    if (auto* line = FEditor ? qobject_cast<QLineEdit*>(&FEditor->GetWidget()) : nullptr) {
+        line->selectAll();
+        FIsRefused = true;
+    }
 }
 
 /// Raises what the field refuses. False after a refusal by the model, which has been reported.
@@ -648,17 +670,13 @@ bool TCellEditing::BeginTyping(QEvent& input)
     return true;
 }
 
-/// Whoever types on a selected note doesn't see yet how it ends.
 void TCellEditing::SeparateFromText(const QEvent& input)
 {
-    // Chinese and Japanese texts have no blanks.
-    constexpr QChar FirstIdeograph = u'\u2E80';
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
     const QString typed = input.type() == QEvent::KeyPress
                               ? static_cast<const QKeyEvent&>(input).text()
                               : static_cast<const QInputMethodEvent&>(input).commitString();
-    const QChar last = line && !line->hasSelectedText() && !line->text().isEmpty() ? line->text().back() : u' ';
-    if (last.isSpace() || last >= FirstIdeograph || typed.isEmpty() || !typed.front().isLetterOrNumber())
+    if (!line || line->hasSelectedText() || !NeedsBlankBetween(line->text(), typed))
         return;
     line->insert(" ");
     FReplacedText.AddToText();
@@ -673,18 +691,21 @@ bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
            key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
 }
 
-/// An editor opens with its whole text selected, while spreadsheets put the cursor into it.
-void TCellEditing::GoOnWithText(const QEvent& event) const
+/// An editor opens with its whole text selected, while spreadsheets put the cursor into it. A refused text may only
+/// have a character too many or too few.
+void TCellEditing::GoOnWithText(const QKeyEvent& key)
 {
     auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
     const TField* field = FData.Model.GetField(FCell.column());
     const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
-    if (!line || !isText || event.type() != QEvent::KeyPress || line->selectionEnd() != line->text().size())
+    const bool isRefused = FIsRefused;
+    FIsRefused &= IsModifierKey(key);
+    if (!line || !(isText || isRefused) || line->selectionEnd() != line->text().size())
         return;
     const QString marked = line->selectedText();
-    const QString typed = static_cast<const QKeyEvent&>(event).text();
     const QChar before = line->selectionStart() > 0 ? line->text()[line->selectionStart() - 1] : QChar();
-    if (GoesBehindWord(before, marked, typed) || (marked == line->text() && ContinuesText(marked, typed)))
+    const bool goesOn = ContinuesText(marked, key.text()) || (isRefused && key.key() == Qt::Key_Backspace);
+    if (GoesBehindWord(before, marked, key.text()) || (marked == line->text() && goesOn))
         line->end(false);
 }
 
@@ -775,7 +796,8 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
-    GoOnWithText(event);
+    if (event.type() == QEvent::KeyPress)
+        GoOnWithText(static_cast<QKeyEvent&>(event));
     WatchReplacing(event);
     FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {

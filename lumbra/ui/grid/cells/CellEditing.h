@@ -63,6 +63,7 @@ private:
     void Edited();
     void Picked();
     void Write(const QVariant& value);
+    void SelectRefusedText();
     bool WriteToRecord(const QModelIndex& cell, const QVariant& value);
     void RecordChanged();
     void CurrentCellChanged();
@@ -90,7 +91,7 @@ private:
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     void SeparateFromText(const QEvent& input);
-    void GoOnWithText(const QEvent& event) const;
+    void GoOnWithText(const QKeyEvent& key);
     bool LeavesTypedText(const QKeyEvent& key) const;
     bool IsTypingOver(const QEvent& event) const;
     bool FilterEditorEvent(QEvent& event);
@@ -115,6 +116,8 @@ private:
     bool FIsTypedOver = false;
     /// And not by F2 or a click, behind which spreadsheets leave the arrows to the text.
     bool FIsOpenedByText = false;
+    /// The editor holds a text that the field has refused, and no key has followed.
+    bool FIsRefused = false;
     /// The last key was an Esc that has closed the editor.
     bool FIsTextDropped = false;
     bool FBeginningEdit = false;

@@ -28,22 +28,25 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
         return !word.preeditString().isEmpty() || !word.commitString().isEmpty();
     };
     const bool isWord = event.type() == QEvent::InputMethod && hasText(static_cast<const QInputMethodEvent&>(event));
+    // Its menu can paste too, and no key tells.
+    const bool isMenu = event.type() == QEvent::ContextMenu;
     if (editor.text().isEmpty() || editor.selectedText() != editor.text() ||
-        (event.type() != QEvent::KeyPress && !isWord))
+        (event.type() != QEvent::KeyPress && !isWord && !isMenu))
         return;
-    const auto* key = isWord ? nullptr : static_cast<const QKeyEvent*>(&event);
-    if (isWord || key->matches(QKeySequence::Paste) || (!key->text().isEmpty() && key->text().front().isPrint()))
+    const auto* key = isWord || isMenu ? nullptr : static_cast<const QKeyEvent*>(&event);
+    FWasOpen = isOpen;
+    if (!key || key->matches(QKeySequence::Paste) || (!key->text().isEmpty() && key->text().front().isPrint()))
         FWay = TWay::TypedOver;
-    // Behind a click a spreadsheet takes the last character away, and the next one takes its place.
+    // In other programs it takes only the last character away, and the next one takes its place.
     else if (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete)
-        FWay = isOpen ? TWay::Emptied : TWay::Changed;
+        FWay = TWay::Emptied;
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
                                           const std::function<bool()>& isAmongNotes)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
-    if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size())
+    if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
         return AskAboutShorter(former, typed);
     const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
     const std::optional<bool> adds = FAdds.value({field.GetFieldName(), way});
@@ -52,9 +55,11 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way != TWay::TypedOver || adds == false || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    const bool isNote =
-        IsRemark(former) || IsAddition(typed) || (FAddsToNotes && former.count(u' ') > 1) || isAmongNotes();
-    return isNote ? AskAboutNote(field, way, former, typed) : TAnswer{typed};
+    if (IsRemark(former) || IsAddition(typed) || isAmongNotes())
+        return AskAboutNote(field, way, former, typed);
+    // In other programs a double click marks only one word, and the next one replaces that.
+    const bool mayMeanWord = FWasOpen && former.contains(u' ') && !typed.contains(u' ');
+    return mayMeanWord && !FEmptiesCells ? AskAboutShorter(former, typed) : TAnswer{typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)
@@ -75,7 +80,6 @@ TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
     if (answer != mrCancel)
         FAdds[{field.GetFieldName(), way}] = answer == mrYes;
-    FAddsToNotes |= answer == mrYes;
     if (answer == mrYes)
         return {former + (former.back().isPunct() ? " " : ", ") + typed};
     if (answer == mrNo)

@@ -39,10 +39,10 @@ private:
     TAnswer AskAboutNote(const TField& field, TWay way, const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
+    /// The editor was open, and showed the whole text as selected.
+    bool FWasOpen = false;
     /// What the user has said of a column's texts, and has gone on by keys.
     QMap<std::pair<QString, TWay>, std::optional<bool>> FAdds;
-    /// He has added to one, and may do so elsewhere.
-    bool FAddsToNotes = false;
-    /// He empties cells before he types, and means it.
+    /// He empties cells, or replaces all that is marked in them, and means it.
     bool FEmptiesCells = false;
 };

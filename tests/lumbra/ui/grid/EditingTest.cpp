@@ -707,10 +707,59 @@ TEST(GridEditing, ItAsksBeforeARemarkIsPastedOver)
     grid.Click(0, 0);
     QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
     grid.Click(0, 0);
-    grid.Press(Qt::Key_V, Qt::ControlModifier);
+    // Without a text, as on a real keyboard.
+    QTest::sendKeyEvent(QTest::Click, grid.focusWidget(), Qt::Key_V, QString(), Qt::ControlModifier);
     const TDialogDriver user({Pressing("Yes")});
     TypeKeys(grid, "↓");
     EXPECT_THAT(db.Shell("select note from t"), ElementsAre("fan from the market, a bit torn, new photo"));
+}
+
+TEST(GridEditing, ItAsksBeforeOneWordTakesThePlaceOfAllThatADoubleClickHasMarked)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"Yes", "Hanssen↓Olsen↓", {"Hanssen", "Olsen"}},
+        {"No", "Hanssen↓", {"Ann Hansen", "Ben Olsen"}},
+    };
+    for (const auto& [answer, keys, names] : cases) {
+        TTestDatabase db("create table t(name text); insert into t values ('Ann Hansen'), ('Ben Olsen')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const THandledFailures failures;
+        const TDialogDriver user({Pressing(answer)});
+        grid.EditCell();
+        TypeKeys(grid, keys);
+        EXPECT_EQ(db.Shell("select name from t where name > ''"), names);
+    }
+}
+
+TEST(GridEditing, ItAsksBeforeBackspaceLeavesOnlyTheLastDigits)
+{
+    TTestDatabase db("create table t(phone text); insert into t values ('0508 41 30 05')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const THandledFailures failures;
+    const TDialogDriver user({Pressing("No")});
+    grid.Press(Qt::Key_Backspace);
+    grid.Press(Qt::Key_Backspace);
+    TypeKeys(grid, "19↓");
+    EXPECT_THAT(db.Shell("select phone from t"), ElementsAre("0508 41 30 05"));
+}
+
+TEST(GridEditing, ARefusedNumberIsReplacedByTheNextOrMendedAtItsEnd)
+{
+    QLocale::setDefault(QLocale("nb_NO"));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    for (const auto& [keys, price] : {std::pair("2400↓", "2400.0"), {"←←←←,4↓", "2.4"}}) {
+        TTestDatabase db("create table t(price real); insert into t values (3800)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        const THandledFailures failures;
+        TypeKeys(grid, "2.400↓");
+        EXPECT_EQ(failures.Messages().size(), 1);
+        for (QString rest = keys; !rest.isEmpty(); rest.remove(0, 1))
+            rest.startsWith(u'←') ? grid.Press(Qt::Key_Backspace) : TypeKeys(grid, rest.first(1));
+        EXPECT_THAT(db.Shell("select price from t where price > 0"), ElementsAre(price)) << keys;
+    }
 }
 
 TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
@@ -802,6 +851,7 @@ TEST(GridEditing, ATextThatBeginsWithABlankOrACommaGoesOnWithTheOneThatIsThere)
     grid.Click(1, 0);
     TypeKeys(grid, " left");
     grid.Press(Qt::Key_Right);
+    const TDialogDriver user({Pressing("No")});
     TypeKeys(grid, "z↓");
     EXPECT_THAT(db.Shell("select name, n from t"), ElementsAre("Ann called|x, z. W", "Ben left|z"));
 }
@@ -1075,7 +1125,7 @@ TEST(GridEditing, ADoubleClickOpensTheCellThatItWasAimedAtHoweverTheRowsMove)
          [](TShownGrid& grid) {
              grid.Filter(1, "row");
              grid.Click(1, 1);
-             grid.Type("gone");
+             grid.Type("gone away");
          },
          -3},
     };
@@ -1095,9 +1145,9 @@ TEST(GridEditing, ADoubleClickOpensTheCellThatItWasAimedAtHoweverTheRowsMove)
             const QString id = grid.Cell(row, 0);
             const QPoint place(grid.View.CellRect(row, 1).center().x(), grid.View.RowRect(row).top() + 3);
             QTest::mouseDClick(grid.windowHandle(), Qt::LeftButton, {}, grid.View.viewport()->mapTo(&grid, place));
-            TypeKeys(grid, "aimed↵");
+            TypeKeys(grid, "aimed at↵");
             table.CheckBrowseMode();
-            EXPECT_THAT(db.Shell("select id from t where name = 'aimed'"), ElementsAre(id));
+            EXPECT_THAT(db.Shell("select id from t where name = 'aimed at'"), ElementsAre(id));
         }
     }
 }
@@ -1158,7 +1208,7 @@ TEST(GridDeleting, DeletesTheRowsThatWereOnShowWhenItAsked)
                               Pressing("No")});
     grid.PromptDeleteSelectedRows();
     grid.PromptDeleteSelectedRows();
-    EXPECT_EQ(user.Texts().last(), "Delete record?");
+    EXPECT_TRUE(user.Texts().last().startsWith("Delete record?"));
     EXPECT_THAT(db.Shell("select id from t"), ElementsAre("2", "5", "6"));
 }
 
@@ -1258,7 +1308,7 @@ TEST(GridDeleting, NamesTheTablesThatLoseRecordsToo)
                      "create table other(couple references couple);"
                      "create table bill(quote references quote on delete set null);"
                      "insert into couple values (1); insert into other values (1)");
-    const QString question = "Delete record?";
+    const QString question = "Delete record?\n\nBackspace empties only the cell.";
     for (const auto& [name, text] :
          {std::pair("couple", question + "\n\nWhat belongs to it in payment, quote will be deleted too."
                                          "\n\nWhat belongs to it in bill will lose the reference."),
