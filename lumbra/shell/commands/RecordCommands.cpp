@@ -173,9 +173,15 @@ void TRecordCommands::AnswerEditors()
 {
     Answer("acRecordEditor", [this] {
         const TField* field = FMain.GetCurrentField();
-        if (TDataSet* rows = FMain.GetCurrentDataSet())
-            GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString(),
-                                                     FMain.Settings());
+        const QPointer<TDataSet> rows = FMain.GetCurrentDataSet();
+        if (!rows || !GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString(),
+                                                               FMain.Settings()))
+            return;
+        // For some OK ends each card, and the next one would be typed over it in the grid.
+        if (TZentDBGrid* grid = FMain.GetCurrentGrid(); grid && rows && rows->GetActive() && !rows->IsEditing()) {
+            grid->GoToRowStart();
+            rows->Append();
+        }
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {

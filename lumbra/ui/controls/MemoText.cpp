@@ -138,9 +138,16 @@ bool IsRemark(const QString& text)
 
 bool IsShortRemark(const QString& text, const QString& column)
 {
+    // Neither "notebook" nor "memory".
     static const QRegularExpression name(
-        "note|nota|notiz|remark|remarque|comment|coment|komment|memo|observ|bemerk|merknad|opmerk|anmerk|anmärk|"
-        "uwag|huom|poznám|примеч|σημείω|備考|备注|비고",
+        "(notes?|notas|notiz|notizen|notat|notater|remarks?|remarques?|comments?|commentaires?|comentarios?|"
+        "comentários?|"
+        "commenti|kommentare?|memo|info|details?|obs|observations?|observaciones|observações|osservazioni|bemerkung|"
+        "bemerkungen|"
+        "anmerkung|anmerkungen|hinweise?|vermerke?|opmerking|opmerkingen|merknad|merknader|anmärkning|anmärkningar|"
+        "huomautus|uwagi|poznámk["
+        "ay]|"
+        "примечани[ея]|σημειώσεις|備考|备注|비고)(?!\\p{L})",
         QRegularExpression::CaseInsensitiveOption);
     return text.trimmed().contains(u' ') && column.contains(name);
 }

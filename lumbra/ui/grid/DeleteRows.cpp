@@ -5,6 +5,7 @@
 #include "lumbra/sqlite/ForeignKeys.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ShownRow.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -133,10 +134,15 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
     QList<TShownRow> rows = selection.IsAll() ? QList<TShownRow>() : data.GetShownSelection();
-    // In a spreadsheet the same key empties the cell.
-    const QString hint = data.View.GetSelection().IsEmpty() && dataSet->GetState() != dsInsert
-                             ? "\n\n" + Localize("Backspace empties only the cell.")
-                             : QString();
+    // In a spreadsheet the same key empties the cell. Of a long note Backspace takes the last character.
+    const bool mayMeanCell = data.View.GetSelection().IsEmpty() && dataSet->GetState() != dsInsert &&
+                             !IsNote(data.View.GetCurrentCell().data(Qt::EditRole).toString());
+    QString hint;
+    if (mayMeanCell)
+        hint = "\n\n" + Localize("Backspace empties only the cell.");
+    else if (data.View.GetCellSelect())
+        hint =
+            "\n\n" + Localize("\"Set Cells To Null\" from the menu of the right mouse button empties only the cells.");
     if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1, hint))
         return;
     if (!dataSet || dataSet != data.GetWritableDataSet())

@@ -16,6 +16,8 @@
 #include "platform/rtl/Text.h"
 
 #include <QBoxLayout>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QRegularExpression>
@@ -56,6 +58,11 @@ public:
     bool HasSetCursor = false;
 
     virtual bool TakesLines() const { return !isReadOnly(); }
+    void GoBehindText()
+    {
+        moveCursor(QTextCursor::End);
+        FIsBehindText = true;
+    }
 
 protected:
     /// The keys that lead to other records turn the pages of a long note. Behind its end Page Down leads on, or the
@@ -85,9 +92,9 @@ protected:
             GoBehindMarkedWord(*event);
             return insertPlainText("\n");
         }
-        if (std::exchange(FIsBehindText, false) && IsText(*event) &&
-            NeedsBlankBetween(textCursor().block().text(), event->text()))
-            insertPlainText(" ");
+        if (FIsBehindText)
+            GoOnBehindText(*event);
+        FIsBehindText &= IsModifierKey(*event);
         TZentRichEdit::keyPressEvent(event);
         HasSetCursor |=
             QList<int>{Qt::Key_Home, Qt::Key_End, Qt::Key_Left, Qt::Key_Up, Qt::Key_Down, Qt::Key_Right}.contains(
@@ -105,7 +112,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            GoIntoText();
+            HoldsNotes || HoldsRemark || IsNote(GetText()) ? GoBehindText() : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -119,14 +126,19 @@ protected:
     }
 
 private:
-    /// By Tab, also from another record.
-    void GoIntoText()
+    void GoOnBehindText(const QKeyEvent& key)
     {
-        FIsBehindText = HoldsNotes || HoldsRemark || IsNote(GetText());
-        FIsBehindText ? moveCursor(QTextCursor::End) : selectAll();
+        const QString typed = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text()
+                              : IsText(key)                    ? key.text()
+                                                               : QString();
+        if (NeedsBlankBetween(textCursor().block().text(), typed))
+            insertPlainText(" ");
+        // As in the fields whose text is selected.
+        else if (HoldsRemark && (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace))
+            selectAll();
     }
 
-    /// And no key has followed.
+    /// Nobody but the form has set the cursor there, and no key has followed.
     bool FIsBehindText = false;
 };
 
@@ -353,6 +365,11 @@ bool TZentDBRichEdit::HasSetCursor() const
     return FMemo->HasSetCursor;
 }
 
+void TZentDBRichEdit::GoBehindText()
+{
+    FMemo->GoBehindText();
+}
+
 bool TZentDBRichEdit::IsEmpty() const
 {
     return FMemo->document()->isEmpty();
@@ -369,7 +386,7 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
     const bool hasLongWord = LongestRun(content.Text, u" \t\r\n") > LongestWord;
     FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     const TField* field = GetField();
-    FMemo->HoldsRemark = IsRemark(content.Text) || (field && IsShortRemark(content.Text, field->GetFieldName()));
+    FMemo->HoldsRemark = field && IsShortRemark(content.Text, field->GetFieldName());
     FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
     FMemo->setReadOnly(isCut || content.ReadOnly);

@@ -109,6 +109,8 @@ public:
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
     bool IsEmpty() const;
+    /// What is typed next is added to the text.
+    void GoBehindText();
 
     QString GetText() const override;
 

@@ -1,5 +1,6 @@
 #include "lumbra/views/records/EntryHabits.h"
 
+#include <QLineEdit>
 #include <QPlainTextEdit>
 
 void TEntryHabits::Click(QWidget& field)
@@ -36,9 +37,18 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
     return inMind ? inMind : FHomeField;
 }
 
+void TEntryHabits::LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped)
+{
+    const auto* line = qobject_cast<const QLineEdit*>(focused);
+    const auto* memo = qobject_cast<const QPlainTextEdit*>(focused);
+    const bool isTextOpen = line ? !line->hasSelectedText() : memo && !memo->textCursor().hasSelection();
+    FLeaving = {record, focused, isHalfTyped, isHalfTyped && isTextOpen};
+}
+
 QWidget* TEntryHabits::FindFieldInMind(qint64 record)
 {
-    if (std::exchange(FHalfTyped.IsJustLeft, false))
-        return FHalfTyped.Field;
-    return record == FHalfTyped.Record ? std::exchange(FHalfTyped, {}).Field : nullptr;
+    const TLeft former = std::exchange(FLeft, std::exchange(FLeaving, {}));
+    const bool comesBack = former.Field && former.Record == record;
+    FGoesOnWithText = comesBack && former.IsTextOpen;
+    return comesBack ? former.Field : FLeft.IsHalfTyped ? FLeft.Field : nullptr;
 }

@@ -16,14 +16,23 @@ public:
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
     QWidget* BeginNextRecord(qint64 record, QWidget* focused);
-    /// But who looks at another record in the middle of a new one has its focused field in mind, there and when he
-    /// comes back.
-    void LeaveHalfTyped(qint64 record, QWidget& focused) { FHalfTyped = {record, &focused, true}; }
-    void BeginNewRecord() { FHalfTyped = {}; }
+    /// But who looks at another record in the middle of one goes on where he was when he comes back, and who leaves a
+    /// new one half typed has its field in mind there too.
+    void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
+    void BeginNewRecord() { FLeft = FLeaving = {}; }
+    /// He has come back to a text that he was typing.
+    bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText; }
 
 private:
+    struct TLeft {
+        qint64 Record = -1;
+        QWidget* Field = nullptr;
+        bool IsHalfTyped = false;
+        bool IsTextOpen = false;
+    };
+
     QWidget* FindFieldInMind(qint64 record);
 
     QWidget* FHomeField = nullptr;
@@ -35,9 +44,8 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
-    struct {
-        qint64 Record = -1;
-        QWidget* Field = nullptr;
-        bool IsJustLeft = false;
-    } FHalfTyped;
+    TLeft FLeft;
+    /// The current one, unless the way out of it fails.
+    TLeft FLeaving;
+    bool FGoesOnWithText = false;
 };

@@ -121,10 +121,10 @@ TZentDBEditor* CreateEditor(const TField& field, const TTextKinds& kinds, QWidge
 
 } // namespace
 
-TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey, TTextEnterKey inNames)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey)
+      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey), FEnterKeyInNames(inNames)
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -162,7 +162,7 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey)
     AddShortcut(Qt::Key_PageDown, [this] { GoToNextRecord(); });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
-        RememberHalfTyped();
+        LeaveRecord();
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
         FocusAnew();
     });
@@ -185,6 +185,8 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     // One that was begun in the grid goes on where the user stands.
     const bool isNew = IsInUntouchedRow(*FDataSource.GetDataSet());
     FIsBegunInGrid = !isNew && FDataSource.GetDataSet()->GetState() == dsInsert;
+    if (FIsBegunInGrid)
+        FNewRecord = -1;
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(isNew ? NeedsNoText : IsKey);
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
@@ -222,6 +224,14 @@ static void TellArrival(QWidget& editor)
         QApplication::sendEvent(&editor, &arrival);
 }
 
+static void GoToTextEnd(QWidget& editor)
+{
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(&editor))
+        memo->moveCursor(QTextCursor::End);
+    else if (auto* line = qobject_cast<QLineEdit*>(&editor))
+        line->end(false);
+}
+
 /// What is typed in another record replaces the field's value there too, or is added to it, as in the last one.
 void TfrmRecordEditor::FocusAnew()
 {
@@ -235,8 +245,10 @@ void TfrmRecordEditor::FocusAnew()
     editor->clearFocus();
     editor->setFocus(Qt::TabFocusReason);
     TellArrival(*editor);
-    if (auto* memo = qobject_cast<QPlainTextEdit*>(editor); memo && FHabits.AddsText())
-        memo->moveCursor(QTextCursor::End);
+    if (FHabits.GoesOnWithText())
+        GoToTextEnd(*editor);
+    else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText())
+        text->GoBehindText();
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
@@ -247,7 +259,8 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
         return;
     FFollowsText = false;
     FDropsNewRecord = (button == nbCancel || button == nbDelete) && IsTypingNewRecord();
-    RememberHalfTyped();
+    if (button != nbPost)
+        LeaveRecord();
     if (button != nbInsert && button != nbAppend)
         return;
     FHabits.BeginNewRecord();
@@ -299,6 +312,8 @@ void TfrmRecordEditor::DataChange()
 {
     const TDataSet* dataSet = FDataSource.GetDataSet();
     FIsBegunInGrid &= dataSet && dataSet->GetState() == dsInsert;
+    if (dataSet && dataSet->GetState() == dsInsert && !FIsBegunInGrid)
+        FNewRecord = dataSet->GetRecordIndex();
     if (!dataSet || !dataSet->GetActive())
         FRecordGroupBox->setTitle(GetCaption());
     else if (dataSet->GetState() == dsInsert)
@@ -347,11 +362,11 @@ bool TfrmRecordEditor::IsTypingNewRecord() const
     return FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
 }
 
-void TfrmRecordEditor::RememberHalfTyped()
+void TfrmRecordEditor::LeaveRecord()
 {
     QWidget* focused = focusWidget();
-    if (IsTypingNewRecord() && FRecordGroupBox->isAncestorOf(focused))
-        FHabits.LeaveHalfTyped(FDataSource.GetDataSet()->GetRecordIndex(), *focused);
+    FHabits.LeaveRecord(FDataSource.GetDataSet()->GetRecordIndex(),
+                        FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr, IsTypingNewRecord());
 }
 
 /// Whoever has dropped a new record types it anew. The stored one in its place would be typed over.
@@ -402,14 +417,8 @@ TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
         return tkNextField;
     if (&field == FNote || (text->HasSetCursor() && text->HasNote()))
         return tkNewLine;
-    return FEnterKey == tkNewLine && IsOnCard(field) ? FEnterKeyOnCards : FEnterKey;
-}
-
-/// Whoever has Enter begin a line in notes may type cards too, and would put a whole one into its first field.
-bool TfrmRecordEditor::IsOnCard(const QWidget& field) const
-{
-    const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
-    return FDataSource.GetDataSet()->GetState() == dsInsert && text && !text->HasNote();
+    // Whoever has Enter begin a line in notes may type cards too, and would put a whole one into its first field.
+    return FEnterKey == tkNewLine && !text->HasNote() ? FEnterKeyInNames : FEnterKey;
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -424,8 +433,8 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
                 "this under Options, Grids.");
         const bool isYes = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
         const TTextEnterKey answer = isYes ? tkNewLine : tkNextField;
-        if (IsOnCard(field))
-            FEnterKeyOnCards = answer;
+        if (const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget()); text && !text->HasNote())
+            FEnterKeyInNames = answer;
         if (FEnterKey == tkAsk)
             FEnterKey = answer;
     }
@@ -446,15 +455,11 @@ void TfrmRecordEditor::ShowEnterHint()
 /// Enter goes on as in other forms: the next value would be added to this one.
 void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 {
-    auto* memo = qobject_cast<QPlainTextEdit*>(focusWidget());
-    auto* line = qobject_cast<QLineEdit*>(focusWidget());
     if (IsEnter(*event) && FRecordGroupBox->isAncestorOf(focusWidget()))
         GoToNextField();
     // As in the grid, what is typed next is added to the text.
-    else if (event->key() == Qt::Key_F2 && memo)
-        memo->moveCursor(QTextCursor::End);
-    else if (event->key() == Qt::Key_F2 && line)
-        line->end(false);
+    else if (event->key() == Qt::Key_F2 && focusWidget())
+        GoToTextEnd(*focusWidget());
     else if (IsText(*event) && !FRecordGroupBox->isAncestorOf(focusWidget()))
         OfferNextRecord();
     else
@@ -567,8 +572,11 @@ bool TfrmRecordEditor::CloseQuery()
     // Of a stored record, what was changed in the grid would stay.
     if (FIsBegunInGrid && GetModalResult() != mrOk && !ConfirmLoss(Localize("Discard the changes?")))
         return false;
-    if (TDataSet* dataSet = FDataSource.GetDataSet(); dataSet && dataSet->IsEditing()) {
-        FEndsWithNewRecord = GetModalResult() == mrOk && dataSet->GetState() == dsInsert;
+    TDataSet* dataSet = FDataSource.GetDataSet();
+    // Whoever has come from a half typed row of the grid goes on with that.
+    FEndsWithNewRecord = GetModalResult() == mrOk && dataSet && !FIsBegunInGrid &&
+                         (dataSet->GetState() == dsInsert || dataSet->GetRecordIndex() == FNewRecord);
+    if (dataSet && dataSet->IsEditing()) {
         if (GetModalResult() == mrOk && !ConfirmLoneText())
             return false;
         if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
@@ -579,14 +587,13 @@ bool TfrmRecordEditor::CloseQuery()
     return TDialogForm::CloseQuery();
 }
 
-void TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
+bool TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
 {
-    TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey());
+    TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey(), FEnterKeyInNames);
     editor.Execute(fieldName);
     settings.SetTextEnterKey(editor.GetEnterKey());
-    // For some OK ends each card, and the next one would be typed over it in the grid.
-    if (editor.EndsWithNewRecord() && dataSet.GetActive() && !dataSet.IsEditing())
-        dataSet.Append();
+    FEnterKeyInNames = editor.GetEnterKeyInNames();
+    return editor.EndsWithNewRecord();
 }
 
 void TRecordEditors::EditText(TField& field)

@@ -21,14 +21,16 @@ class TZentLabel;
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    explicit TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey = tkNextField);
+    /// What Enter does in notes, and in other texts if it begins a line in those.
+    explicit TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey = tkNextField, TTextEnterKey inNames = tkAsk);
 
     /// Begins in that field, unless it is the key. Raises, before anything is shown, for a field of a type that has no
     /// editor.
     void Execute(const QString& fieldName = {});
     /// As the user has answered meanwhile.
     TTextEnterKey GetEnterKey() const { return FEnterKey; }
-    /// OK has ended it while a new record was on show.
+    TTextEnterKey GetEnterKeyInNames() const { return FEnterKeyInNames; }
+    /// OK has ended it at a record that was typed in it, or at the next.
     bool EndsWithNewRecord() const { return FEndsWithNewRecord; }
 
 protected:
@@ -48,11 +50,10 @@ private:
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
     bool IsTypingNewRecord() const;
-    void RememberHalfTyped();
+    void LeaveRecord();
     void RecordDropped();
     void GoToNextField();
     TTextEnterKey EnterKeyIn(const QWidget& field) const;
-    bool IsOnCard(const QWidget& field) const;
     bool DoesEnterLeadOn(const QWidget& field);
     void ShowEnterHint();
     void GoToNextRecord();
@@ -74,8 +75,7 @@ private:
     TZentDBNavigator* FNavigator;
     TEntryHabits FHabits;
     TTextEnterKey FEnterKey;
-    /// In the texts of new records that are no notes, where it begins a line in others.
-    TTextEnterKey FEnterKeyOnCards = tkAsk;
+    TTextEnterKey FEnterKeyInNames;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.
@@ -83,6 +83,8 @@ private:
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
     bool FEndsWithNewRecord = false;
+    /// That was typed last, also if it is stored already.
+    qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.
     bool FDropsNewRecord = false;
     /// Tab behind the last value has begun the new record, and no key has followed.
@@ -100,8 +102,12 @@ class TRecordEditors : public TObject, public IRecordEditors {
     Q_OBJECT
     Q_INTERFACES(IRecordEditors)
 public:
-    void EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings) override;
+    bool EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings) override;
     void EditText(TField& field) override;
     void EditImage(TField& field) override;
     void EditBlob(TField& field) override;
+
+private:
+    /// As the user has answered last.
+    TTextEnterKey FEnterKeyInNames = tkAsk;
 };

@@ -830,7 +830,7 @@ TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|bwell"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b well"));
 }
 
 TEST_F(Viewers, AFieldThatWasOnlyClickedIsNoPlaceToBegin)
@@ -921,9 +921,10 @@ TEST_F(Viewers, WhatIsTypedBehindOKIsAnotherRecord)
     const TDialogDriver user({[](QDialog& form) {
         form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
         TypeKeys(form, "Ben⇥2");
+        form.findChild<TZentDBNavigator*>()->GetButton(nbPost).click();
         PressButton(form, "OK");
     }});
-    GetService<IRecordEditors>()->EditRecord(Rows(), "name", Program.Settings());
+    Program.Trigger("acRecordEditor");
     TypeKeys(Program.Form(), "Cem⇥3⇥");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "Ben|2", "Cem|3"));
 }
@@ -957,10 +958,11 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
         TypeKeys(form, "Ben⇥2");
         PressKey(form, Qt::Key_PageUp);
         TypeKeys(form, "11");
-        // And mends another field there.
+        // And mends another field there, and looks again.
         Click(EditorOf(form, "city"));
         TypeKeys(form, "!");
-        PressKey(form, Qt::Key_PageDown);
+        for (const Qt::Key key : {Qt::Key_PageDown, Qt::Key_PageUp, Qt::Key_PageDown})
+            PressKey(form, key);
         TypeKeys(form, "22⇥Kiel");
         PressButton(form, "OK");
     }});
@@ -1233,6 +1235,29 @@ TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
                 ElementsAre("Lang|5243 1191|one/two three|in cash, late"));
 }
 
+TEST_F(Viewers, AShortRemarkIsAddedToAndEmptiedByDelete)
+{
+    const std::pair<std::function<void(QDialog&)>, const char*> cases[] = {
+        {[](QDialog& form) { TypeKeys(form, "Sleeps badly"); }, "Has a dog Sleeps badly"},
+        {[](QDialog& form) { PressKey(form, Qt::Key_Delete); }, ""},
+    };
+    for (const auto& [type, remark] : cases) {
+        Open("create table t(name text, remarks text, memory text);"
+             "insert into t values ('Cable with two plugs', 'Has a dog', '4 GB');"
+             "insert into t(name) values ('Table'), ('Desk'), ('Chair'), ('Shelf')");
+        const TDialogDriver user({[type = type](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, "Lamp⇥");
+            type(form);
+            TypeKeys(form, "⇥64 GB");
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select * from t where rowid = 1"), ElementsAre(Format("Lamp|%s|64 GB", remark)));
+    }
+}
+
 TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
 {
     Open("create table t(id integer primary key, name text, price int); insert into t values (1, 'a', 5), (2, 'b', 6)");
@@ -1270,7 +1295,7 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
-        TfrmRecordEditor(Rows(), tkNewLine).Execute();
+        TfrmRecordEditor(Rows(), tkNewLine, tkNewLine).Execute();
         PressEditButton("b");
         EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;
     }

@@ -292,8 +292,11 @@ void TCellEditing::Write(const QVariant& value)
     const QModelIndex current = FView.GetCurrentCell();
     const QModelIndex cell = FEditor ? current.siblingAtColumn(FCell.column()) : current;
     const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
+    const QString former = cell.data(Qt::EditRole).toString();
     if (!WriteToRecord(cell, value))
         throw EAbort();
+    if (!former.isEmpty() && former != value.toString())
+        FFormerText = former;
     onChange(&FGrid);
 }
 
@@ -730,6 +733,21 @@ bool TCellEditing::StoreRow()
     return true;
 }
 
+/// Spreadsheets take back what is stored, and whoever doesn't know the former value by heart has lost it.
+bool TCellEditing::ExplainUndo() const
+{
+    const TDataSet* dataSet = FData.GetWritableDataSet();
+    if (!dataSet)
+        return false;
+    const QString text = dataSet->GetModified()  ? Localize("Esc takes back what you have typed in this row.")
+                         : FFormerText.isEmpty() ? Localize("What is stored can't be taken back.")
+                                                 : Localize("What is stored can't be taken back. The last value that "
+                                                            "you have replaced was \"%s\".",
+                                                            FFormerText);
+    ShowMessageDlg(text, mtInformation);
+    return true;
+}
+
 bool TCellEditing::HandleKey(const QKeyEvent& key)
 {
     const bool wasTextDropped = std::exchange(FIsTextDropped, false);
@@ -737,6 +755,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         return ClickButton();
     if (key.matches(QKeySequence::Save))
         return StoreRow();
+    if (key.matches(QKeySequence::Undo))
+        return ExplainUndo();
     if (IsEnter(key)) {
         const TColumnProperties* properties = GetEditableProperties();
         // It passes over a value that stays as it is, or is not known. Other lists than records have nothing to pass

@@ -88,6 +88,7 @@ private:
     void CheckCanModify() const;
     void GoToMarkedStart();
     bool StoreRow();
+    bool ExplainUndo() const;
     void PrepareTyping();
     bool BeginTyping(QEvent& input);
     void SeparateFromText(const QEvent& input);
@@ -121,6 +122,8 @@ private:
     /// The last key was an Esc that has closed the editor.
     bool FIsTextDropped = false;
     bool FBeginningEdit = false;
+    /// What the last edit of a stored row has replaced.
+    QString FFormerText;
     /// Where Tab or Enter has led last within a row.
     struct {
         QModelIndex Cell;

@@ -46,28 +46,43 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
                                           const std::function<bool()>& isAmongNotes)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
-    if (way == TWay::Emptied && !FEmptiesCells && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
-        return AskAboutShorter(former, typed);
+    if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
+        return AskAboutShorter(FWasOpen ? THabit::EmptiesOpenCell : THabit::EmptiesClosedCell, former, typed);
     const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
     const std::optional<bool> adds = FAdds.value({field.GetFieldName(), way});
-    if (way == TWay::Added && !added.isEmpty() && IsAddress(former) && adds != true)
-        return adds ? TAnswer{added} : AskAboutNote(field, way, former, added);
+    if (way == TWay::Added && !added.isEmpty() && adds != true && !FAdded.contains(field.GetFieldName())) {
+        const TAnswer answer = adds ? TAnswer{added} : AskAboutNote(field, way, former, added);
+        if (!answer.IsFinal || answer.Text == added || IsAddress(former))
+            return answer;
+        FAdded.insert(field.GetFieldName());
+        return {typed};
+    }
     if (way != TWay::TypedOver || adds == false || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    if (IsRemark(former) || IsAddition(typed) || isAmongNotes())
+    if (IsRemark(former) || IsAddition(typed))
         return AskAboutNote(field, way, former, typed);
+    if (!FReplaced.contains(field.GetFieldName()) && isAmongNotes()) {
+        const TAnswer answer = AskAboutNote(field, way, former, typed);
+        if (answer.IsFinal && answer.Text == typed)
+            FReplaced.insert(field.GetFieldName());
+        return answer;
+    }
     // In other programs a double click marks only one word, and the next one replaces that.
     const bool mayMeanWord = FWasOpen && former.contains(u' ') && !typed.contains(u' ');
-    return mayMeanWord && !FEmptiesCells ? AskAboutShorter(former, typed) : TAnswer{typed};
+    return mayMeanWord ? AskAboutShorter(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutShorter(const QString& former, const QString& typed)
+TReplacedText::TAnswer TReplacedText::AskAboutShorter(THabit habit, const QString& former, const QString& typed)
 {
+    if (FHabits.contains(habit))
+        return {typed};
     const QString question =
         typed.isEmpty() ? Localize("Remove \"%s\"?", former) : Localize("Replace \"%s\" by \"%s\"?", former, typed);
-    FEmptiesCells = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
-    return FEmptiesCells ? TAnswer{typed} : TAnswer{former, false};
+    if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes)
+        return {former, false};
+    FHabits.insert(habit);
+    return {typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way, const QString& former,

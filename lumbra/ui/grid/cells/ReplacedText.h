@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMap>
+#include <QSet>
 #include <QString>
 
 #include <functional>
@@ -34,8 +35,10 @@ public:
 
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
+    /// Habits that mean something else in other programs.
+    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked };
 
-    TAnswer AskAboutShorter(const QString& former, const QString& typed);
+    TAnswer AskAboutShorter(THabit habit, const QString& former, const QString& typed);
     TAnswer AskAboutNote(const TField& field, TWay way, const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
@@ -43,6 +46,10 @@ private:
     bool FWasOpen = false;
     /// What the user has said of a column's texts, and has gone on by keys.
     QMap<std::pair<QString, TWay>, std::optional<bool>> FAdds;
-    /// He empties cells, or replaces all that is marked in them, and means it.
-    bool FEmptiesCells = false;
+    /// Those that the user has, and means.
+    QSet<THabit> FHabits;
+    /// Columns of long texts to which he adds, wherever he clicks.
+    QSet<QString> FAdded;
+    /// Columns of short texts that only look like remarks beside others, and that he replaces wherever he clicks.
+    QSet<QString> FReplaced;
 };

@@ -674,9 +674,25 @@ TEST(GridEditing, WhatIsTypedOrPastedIntoANoteIsAdded)
     grid.Press(Qt::Key_Home, Qt::ControlModifier);
     TypeKeys(grid, "It was ↓");
     EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new"));
+    // Only what begins with a letter may be meant to replace it.
+    const TDialogDriver user({Pressing("Yes")});
+    for (const char* word : {"today↓", "again↓"}) {
+        grid.Click(0, 0);
+        TypeKeys(grid, word);
+    }
+    EXPECT_THAT(db.Shell("select a from t where a > ''"), ElementsAre("It was " + note + " cash, new today again"));
+}
+
+TEST(GridEditing, CtrlZTellsTheValueThatWasReplaced)
+{
+    TTestDatabase db("create table t(phone text); insert into t values ('0508 41 30 05')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "0508 41 30 19↓");
     grid.Press(Qt::Key_Up);
-    TypeKeys(grid, "today↓");
-    EXPECT_THAT(db.Shell("select a from t"), ElementsAre("It was " + note + " cash, new today"));
+    const TDialogDriver user({Pressing("OK")});
+    grid.Press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(user.Texts().last().contains("0508 41 30 05"));
 }
 
 TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
