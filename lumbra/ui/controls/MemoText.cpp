@@ -138,16 +138,11 @@ bool IsRemark(const QString& text)
 
 bool IsShortRemark(const QString& text, const QString& column)
 {
-    // Neither "notebook" nor "memory".
+    // Neither "notebook" nor "memory" nor "jobs".
     static const QRegularExpression name(
-        "(notes?|notas|notiz|notizen|notat|notater|remarks?|remarques?|comments?|commentaires?|comentarios?|"
-        "comentários?|"
-        "commenti|kommentare?|memo|info|details?|obs|observations?|observaciones|observações|osservazioni|bemerkung|"
-        "bemerkungen|"
-        "anmerkung|anmerkungen|hinweise?|vermerke?|opmerking|opmerkingen|merknad|merknader|anmärkning|anmärkningar|"
-        "huomautus|uwagi|poznámk["
-        "ay]|"
-        "примечани[ея]|σημειώσεις|備考|备注|비고)(?!\\p{L})",
+        "(notes?|notas|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|remark|remarque|comment|coment|komment|observ|anota[cç]|"
+        "bemerk|"
+        "bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|huom|uwag|poznám|примеч|σημεί|備考|备注|비고",
         QRegularExpression::CaseInsensitiveOption);
     return text.trimmed().contains(u' ') && column.contains(name);
 }

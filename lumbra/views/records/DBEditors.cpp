@@ -121,7 +121,7 @@ protected:
         // Selects nothing, and shows a long text from its start again.
         if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
             moveCursor(QTextCursor::Start);
-            HasSetCursor = false;
+            HasSetCursor = FIsBehindText = false;
         }
     }
 
@@ -357,7 +357,7 @@ bool TZentDBRichEdit::TakesLines() const
 
 bool TZentDBRichEdit::HasNote() const
 {
-    return FMemo->HoldsNotes || IsNote(GetText());
+    return FMemo->HoldsNotes || FMemo->HoldsRemark || IsNote(GetText());
 }
 
 bool TZentDBRichEdit::HasSetCursor() const

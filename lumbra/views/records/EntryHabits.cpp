@@ -33,7 +33,7 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
     FIsHomeTyped |= FHasTyped;
     FHasTyped = FHasBeenHome = false;
     QWidget* inMind = FindFieldInMind(record);
-    FAddsText &= !inMind;
+    FIsAtHome = !inMind || inMind == FHomeField;
     return inMind ? inMind : FHomeField;
 }
 

@@ -16,14 +16,14 @@ public:
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
     QWidget* BeginNextRecord(qint64 record, QWidget* focused);
-    /// But who looks at another record in the middle of one goes on where he was when he comes back, and who leaves a
+    /// But who looks back at another record in the middle of one goes on where he was when he returns, and who leaves a
     /// new one half typed has its field in mind there too.
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
     void BeginNewRecord() { FLeft = FLeaving = {}; }
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
-    bool AddsText() const { return FAddsText; }
+    bool AddsText() const { return FAddsText && FIsAtHome; }
 
 private:
     struct TLeft {
@@ -44,6 +44,7 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
+    bool FIsAtHome = true;
     TLeft FLeft;
     /// The current one, unless the way out of it fails.
     TLeft FLeaving;

@@ -259,7 +259,8 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
         return;
     FFollowsText = false;
     FDropsNewRecord = (button == nbCancel || button == nbDelete) && IsTypingNewRecord();
-    if (button != nbPost)
+    // Whoever goes on to the next record has finished with this one.
+    if (button < nbNext || (button != nbPost && IsTypingNewRecord()))
         LeaveRecord();
     if (button != nbInsert && button != nbAppend)
         return;
@@ -357,6 +358,13 @@ bool TfrmRecordEditor::HasChanges() const
             std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
 }
 
+/// Also if it is stored already, behind a look at another one.
+bool TfrmRecordEditor::IsAtNewRecord() const
+{
+    const TDataSet& dataSet = *FDataSource.GetDataSet();
+    return dataSet.GetState() == dsInsert || dataSet.GetRecordIndex() == FNewRecord;
+}
+
 bool TfrmRecordEditor::IsTypingNewRecord() const
 {
     return FDataSource.GetDataSet()->GetState() == dsInsert && HasChanges();
@@ -364,9 +372,11 @@ bool TfrmRecordEditor::IsTypingNewRecord() const
 
 void TfrmRecordEditor::LeaveRecord()
 {
+    const TDataSet& dataSet = *FDataSource.GetDataSet();
     QWidget* focused = focusWidget();
-    FHabits.LeaveRecord(FDataSource.GetDataSet()->GetRecordIndex(),
-                        FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr, IsTypingNewRecord());
+    const bool isHalfTyped = dataSet.GetState() == dsInsert ? HasChanges() : IsAtNewRecord();
+    FHabits.LeaveRecord(dataSet.GetRecordIndex(), FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr,
+                        isHalfTyped);
 }
 
 /// Whoever has dropped a new record types it anew. The stored one in its place would be typed over.
@@ -473,7 +483,9 @@ void TfrmRecordEditor::OfferNextRecord()
     const TDataSet& dataSet = *FDataSource.GetDataSet();
     if (!dataSet.GetActive() || !dataSet.GetCanModify())
         return;
-    if (ShowMessageDlg(Localize("Go on in the next record?"), mtConfirmation, mbYes | mbNo) != mrYes)
+    // The text is gone, and an Enter that belongs to it is to be no answer.
+    const QString question = Localize("Go on in the next record?");
+    if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes)
         return GoBackToLastField();
     GoToNextRecord();
     if (dataSet.GetActive() && !dataSet.IsEditing() && !FRecordGroupBox->isAncestorOf(focusWidget()))
@@ -502,7 +514,7 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
     if (isBehind)
         FLastField = field;
     // A yes/no box hands the focus on when the form lets the dataset go.
-    if (const TDataSet* dataSet = FDataSource.GetDataSet(); isBehind && dataSet && IsTypingNewRecord()) {
+    if (const TDataSet* dataSet = FDataSource.GetDataSet(); isBehind && dataSet && IsAtNewRecord() && HasChanges()) {
         FNavigator->GetButton(nbAppend).click();
         FIsBegunByTab = true;
     }
@@ -574,8 +586,7 @@ bool TfrmRecordEditor::CloseQuery()
         return false;
     TDataSet* dataSet = FDataSource.GetDataSet();
     // Whoever has come from a half typed row of the grid goes on with that.
-    FEndsWithNewRecord = GetModalResult() == mrOk && dataSet && !FIsBegunInGrid &&
-                         (dataSet->GetState() == dsInsert || dataSet->GetRecordIndex() == FNewRecord);
+    FEndsWithNewRecord = GetModalResult() == mrOk && dataSet && !FIsBegunInGrid && IsAtNewRecord();
     if (dataSet && dataSet->IsEditing()) {
         if (GetModalResult() == mrOk && !ConfirmLoneText())
             return false;

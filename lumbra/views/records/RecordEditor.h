@@ -49,6 +49,7 @@ private:
     void FocusNearestEditor(int y);
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
+    bool IsAtNewRecord() const;
     bool IsTypingNewRecord() const;
     void LeaveRecord();
     void RecordDropped();

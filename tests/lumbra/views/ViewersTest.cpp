@@ -947,6 +947,31 @@ TEST_F(Viewers, OneRecordTooFarIsNoNewPlaceToBegin)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11", "Ben|23"));
 }
 
+TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
+{
+    Open(
+        "create table t(name varchar(20), phone varchar(20)); insert into t values ('a', '1'), ('b', '2'), ('c', '3')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        for (const char* keys : {"Anna⇥11", "Berta⇥22"}) {
+            TypeKeys(form, keys);
+            PressKey(form, Qt::Key_PageDown);
+        }
+        PressKey(form, Qt::Key_PageUp);
+        TypeKeys(form, "Bertha");
+        // Of the next one the name is right, and he looks back before he comes to the number.
+        PressKey(form, Qt::Key_PageDown);
+        PressKey(form, Qt::Key_Tab);
+        PressKey(form, Qt::Key_PageUp);
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "33");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33"));
+}
+
 TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
 {
     Open("create table t(name varchar(20), phone varchar(20), city varchar(20));"
@@ -963,11 +988,11 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
         TypeKeys(form, "!");
         for (const Qt::Key key : {Qt::Key_PageDown, Qt::Key_PageUp, Qt::Key_PageDown})
             PressKey(form, key);
-        TypeKeys(form, "22⇥Kiel");
+        TypeKeys(form, "2⇥Kiel↵Cem");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn!", "Ben|22|Kiel"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn!", "Ben|22|Kiel", "Cem||"));
 }
 
 TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)

@@ -144,9 +144,7 @@ bool TCellEditing::IsAmongNotes() const
         texts += !text.isEmpty();
         remarks += IsRemark(text);
     }
-    const TField* field = FData.Model.GetField(FCell.column());
-    return MostTextsForRemark * remarks >= std::max(texts, 1) ||
-           (field && IsShortRemark(FCell.data(Qt::EditRole).toString(), field->GetFieldName()));
+    return MostTextsForRemark * remarks >= std::max(texts, 1);
 }
 
 void TCellEditing::WatchReplacing(const QEvent& event)
@@ -296,7 +294,7 @@ void TCellEditing::Write(const QVariant& value)
     if (!WriteToRecord(cell, value))
         throw EAbort();
     if (!former.isEmpty() && former != value.toString())
-        FFormerText = former;
+        FReplaced = {former, value.toString()};
     onChange(&FGrid);
 }
 
@@ -739,11 +737,12 @@ bool TCellEditing::ExplainUndo() const
     const TDataSet* dataSet = FData.GetWritableDataSet();
     if (!dataSet)
         return false;
-    const QString text = dataSet->GetModified()  ? Localize("Esc takes back what you have typed in this row.")
-                         : FFormerText.isEmpty() ? Localize("What is stored can't be taken back.")
-                                                 : Localize("What is stored can't be taken back. The last value that "
-                                                            "you have replaced was \"%s\".",
-                                                            FFormerText);
+    const QString text = dataSet->GetModified() ? Localize("Esc takes back what you have typed in this row.")
+                         : FReplaced.Former.isEmpty()
+                             ? Localize("What is stored can't be taken back.")
+                             : Localize("What is stored can't be taken back. The last value that you have typed over "
+                                        "in the table was \"%s\". You have made it \"%s\".",
+                                        FReplaced.Former, FReplaced.Typed);
     ShowMessageDlg(text, mtInformation);
     return true;
 }

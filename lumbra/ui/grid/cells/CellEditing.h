@@ -122,8 +122,11 @@ private:
     /// The last key was an Esc that has closed the editor.
     bool FIsTextDropped = false;
     bool FBeginningEdit = false;
-    /// What the last edit of a stored row has replaced.
-    QString FFormerText;
+    /// By the last edit of a value. Other commands change values too.
+    struct {
+        QString Former;
+        QString Typed;
+    } FReplaced;
     /// Where Tab or Enter has led last within a row.
     struct {
         QModelIndex Cell;

@@ -60,7 +60,7 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way != TWay::TypedOver || adds == false || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    if (IsRemark(former) || IsAddition(typed))
+    if (IsRemark(former) || IsShortRemark(former, field.GetFieldName()) || IsAddition(typed))
         return AskAboutNote(field, way, former, typed);
     if (!FReplaced.contains(field.GetFieldName()) && isAmongNotes()) {
         const TAnswer answer = AskAboutNote(field, way, former, typed);
