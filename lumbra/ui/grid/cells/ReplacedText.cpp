@@ -12,6 +12,9 @@
 
 namespace {
 
+/// Of the texts that he has replaced in a column.
+constexpr int EnoughToKnow = 2;
+
 /// As "+ cable", "- cover", "-> quote" or "(old one)". Telephone numbers begin alike.
 bool IsAddition(const QString& typed)
 {
@@ -49,23 +52,23 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
         return AskAboutShorter(FWasOpen ? THabit::EmptiesOpenCell : THabit::EmptiesClosedCell, former, typed);
     const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
-    const std::optional<bool> adds = FAdds.value({field.GetFieldName(), way});
-    if (way == TWay::Added && !added.isEmpty() && adds != true && !FAdded.contains(field.GetFieldName())) {
-        const TAnswer answer = adds ? TAnswer{added} : AskAboutNote(field, way, former, added);
+    const TSaid said = FSaid.value({field.GetFieldName(), way});
+    if (way == TWay::Added && !added.isEmpty() && !said.Adds && !FAdded.contains(field.GetFieldName())) {
+        const TAnswer answer = said.Replaced >= EnoughToKnow ? TAnswer{added} : AskAboutNote(field, way, former, added);
         if (!answer.IsFinal || answer.Text == added || IsAddress(former))
             return answer;
         FAdded.insert(field.GetFieldName());
         return {typed};
     }
-    if (way != TWay::TypedOver || adds == false || former.isEmpty() || typed.isEmpty() ||
+    if (way != TWay::TypedOver || said.Replaced >= EnoughToKnow || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
     if (IsRemark(former) || IsShortRemark(former, field.GetFieldName()) || IsAddition(typed))
         return AskAboutNote(field, way, former, typed);
-    if (!FReplaced.contains(field.GetFieldName()) && isAmongNotes()) {
+    if (FReplaced.value(field.GetFieldName()) < EnoughToKnow && isAmongNotes()) {
         const TAnswer answer = AskAboutNote(field, way, former, typed);
         if (answer.IsFinal && answer.Text == typed)
-            FReplaced.insert(field.GetFieldName());
+            ++FReplaced[field.GetFieldName()];
         return answer;
     }
     // In other programs a double click marks only one word, and the next one replaces that.
@@ -93,8 +96,9 @@ TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way
                              Localize("\"No\" replaces the text that was there.");
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
+    TSaid& said = FSaid[{field.GetFieldName(), way}];
     if (answer != mrCancel)
-        FAdds[{field.GetFieldName(), way}] = answer == mrYes;
+        said = {answer == mrYes, answer == mrYes ? 0 : said.Replaced + 1};
     if (answer == mrYes)
         return {former + (former.back().isPunct() ? " " : ", ") + typed};
     if (answer == mrNo)

@@ -28,7 +28,7 @@ public:
     /// What is typed is added to the text, and the user hasn't said so.
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
-    void Clicked() { FAdds.clear(); }
+    void Clicked() { FSaid.clear(); }
     /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
                 const std::function<bool()>& isAmongNotes);
@@ -44,12 +44,17 @@ private:
     TWay FWay = TWay::Changed;
     /// The editor was open, and showed the whole text as selected.
     bool FWasOpen = false;
-    /// What the user has said of a column's texts, and has gone on by keys.
-    QMap<std::pair<QString, TWay>, std::optional<bool>> FAdds;
+    /// What the user has said of a column's texts, and has gone on by keys. One that is replaced says nothing about the
+    /// next.
+    struct TSaid {
+        bool Adds = false;
+        int Replaced = 0;
+    };
+    QMap<std::pair<QString, TWay>, TSaid> FSaid;
     /// Those that the user has, and means.
     QSet<THabit> FHabits;
     /// Columns of long texts to which he adds, wherever he clicks.
     QSet<QString> FAdded;
-    /// Columns of short texts that only look like remarks beside others, and that he replaces wherever he clicks.
-    QSet<QString> FReplaced;
+    /// How often he has replaced short texts of a column that only look like remarks beside others, wherever he clicks.
+    QMap<QString, int> FReplaced;
 };

@@ -697,18 +697,19 @@ TEST(GridEditing, CtrlZTellsTheValueThatWasReplaced)
 
 TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
 {
-    // Whoever replaces one by keys does so with the others.
+    // Whoever replaces two by keys does so with the others.
     const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"Yes", "Cid⇥by the window↓", {"Cid|vegan, by the window", "Bob|vegan"}},
-        {"No", "Cid⇥by the window↓too↓", {"Cid|by the window", "Bob|too"}},
-        {"Yes", "(junior)⇥⇥", {"Ann, (junior)|vegan", "Bob|vegan"}}};
+        {"Yes", "Cid⇥by the window↓", {"Cid|vegan, by the window", "Bob|vegan", "Eve|vegan"}},
+        {"No", "Cid⇥by the window↓too↓late↓", {"Cid|by the window", "Bob|too", "Eve|late"}},
+        {"Yes", "(junior)⇥⇥", {"Ann, (junior)|vegan", "Bob|vegan", "Eve|vegan"}}};
     for (const auto& [answer, keys, rows] : cases) {
         TTestDatabase db("create table t(name text, remarks text);"
-                         "insert into t values ('Ann', 'vegan'), ('Bob', 'vegan'),"
+                         "insert into t values ('Ann', 'vegan'), ('Bob', 'vegan'), ('Eve', 'vegan'),"
                          "('Dan', 'comes late, please keep a seat for him and for his two children')");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
-        const TDialogDriver user({Pressing(answer)});
+        const TDialogDriver user = answer == QString("No") ? TDialogDriver({Pressing("No"), Pressing("No")})
+                                                           : TDialogDriver({Pressing("Yes")});
         TypeKeys(grid, keys);
         EXPECT_EQ(db.Shell("select * from t where name <> 'Dan'"), rows);
     }
@@ -792,7 +793,8 @@ TEST(GridEditing, ItAsksBeforeAnAddressIsAddedToALongOne)
         grid.Type("x");
         grid.Press(Qt::Key_Backspace);
         grid.Press(Qt::Key_Up);
-        const TDialogDriver user({Pressing(answer)});
+        const TDialogDriver user = answer == QString("No") ? TDialogDriver({Pressing("No"), Pressing("No")})
+                                                           : TDialogDriver({Pressing("Yes")});
         TypeKeys(grid, keys);
         EXPECT_EQ(db.Shell("select replace(address, char(10), '/') from t"), rows);
     }
