@@ -138,11 +138,11 @@ bool IsRemark(const QString& text)
 
 bool IsShortRemark(const QString& text, const QString& column)
 {
-    // Neither "notebook" nor "memory" nor "jobs".
+    // Neither "notebook" nor "memory" nor "observer".
     static const QRegularExpression name(
-        "(notes?|notas|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|remark|remarque|comment|coment|komment|observ|anota[cç]|"
-        "bemerk|"
-        "bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|huom|uwag|poznám|примеч|σημεί|備考|备注|비고",
+        "(notes?|notas|notate?r?|comments?|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|remark|remarque|commenta?ir|commenti|"
+        "coment[aá]r|komment|observa|osserva|anota[cç]|bemerk|bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|huom|"
+        "uwag|poznám|примеч|σημε[ιί]|備考|备注|비고",
         QRegularExpression::CaseInsensitiveOption);
     return text.trimmed().contains(u' ') && column.contains(name);
 }

@@ -65,6 +65,13 @@ bool TTypedEnd::IsBeforeNewRow() const
     return !FRows.isEmpty() && GetPlace() == FRows.size() - 1;
 }
 
+bool TTypedEnd::IsAtTyped() const
+{
+    const TDataSet* dataSet = FData.GetOpenDataSet();
+    return dataSet && !FTyped.isEmpty() && dataSet->IsAt(FTyped) &&
+           dataSet->GetRecordIndex() == FData.View.RowCount() - 1;
+}
+
 TBookmark TTypedEnd::GetNextTyped() const
 {
     const std::optional<qsizetype> place = GetPlace();

@@ -21,6 +21,8 @@ public:
 
     /// Behind the current row the user means a new one.
     bool IsBeforeNewRow() const;
+    /// The last row is one that the user has just typed, and he stands there.
+    bool IsAtTyped() const;
     /// The new row that the user had typed below the current one; empty for any other row.
     TBookmark GetNextTyped() const;
 

@@ -357,7 +357,12 @@ bool TZentDBRichEdit::TakesLines() const
 
 bool TZentDBRichEdit::HasNote() const
 {
-    return FMemo->HoldsNotes || FMemo->HoldsRemark || IsNote(GetText());
+    return FMemo->HoldsNotes || IsNote(GetText());
+}
+
+bool TZentDBRichEdit::HasRemark() const
+{
+    return FMemo->HoldsRemark || HasNote();
 }
 
 bool TZentDBRichEdit::HasSetCursor() const

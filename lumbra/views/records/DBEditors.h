@@ -106,6 +106,8 @@ public:
     bool TakesLines() const;
     /// By the other records too, where this one's text is short.
     bool HasNote() const;
+    /// The same, or a short one.
+    bool HasRemark() const;
     /// The user has set the cursor in the text, and typed nothing since.
     bool HasSetCursor() const;
     bool IsEmpty() const;

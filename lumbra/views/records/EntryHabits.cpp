@@ -1,14 +1,15 @@
 #include "lumbra/views/records/EntryHabits.h"
 
-#include <QLineEdit>
 #include <QPlainTextEdit>
 
 void TEntryHabits::Click(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
     FClickedField = &field;
-    if (!FHasTyped)
+    if (!FHasTyped) {
         FFirstField = &field;
+        FIsFirstClicked = true;
+    }
 }
 
 void TEntryHabits::Type(QWidget& field)
@@ -19,6 +20,7 @@ void TEntryHabits::Type(QWidget& field)
     if (std::exchange(FHasTyped, true) && !beginsAnew)
         return;
     FFirstField = &field;
+    FIsFirstClicked = isClicked;
     if (const auto* memo = qobject_cast<QPlainTextEdit*>(&field); memo && !memo->document()->isEmpty())
         FAddsText = !memo->textCursor().hasSelection();
 }
@@ -27,28 +29,41 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
 {
     if (!FHasTyped && !FIsHomeTyped)
         FHomeField = focused;
-    else if (FFirstField && !FHasBeenHome)
+    // Whoever has come to the first value by Tab has only passed over one that was right.
+    else if (FFirstField && !FHasBeenHome && (FIsFirstClicked || !FIsHomeTyped))
         FHomeField = FFirstField;
+    QWidget* inMind = FindFieldInMind(record);
     FFirstField = FClickedField = nullptr;
     FIsHomeTyped |= FHasTyped;
-    FHasTyped = FHasBeenHome = false;
-    QWidget* inMind = FindFieldInMind(record);
-    FIsAtHome = !inMind || inMind == FHomeField;
+    FHasTyped = false;
+    // What he types there is no new way to begin.
+    FHasBeenHome = FIsElsewhere = inMind && inMind != FHomeField;
     return inMind ? inMind : FHomeField;
+}
+
+void TEntryHabits::BeginNewRecord()
+{
+    FLeft = FLeaving = {};
+    FIsBackInHalfTyped = false;
 }
 
 void TEntryHabits::LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped)
 {
-    const auto* line = qobject_cast<const QLineEdit*>(focused);
     const auto* memo = qobject_cast<const QPlainTextEdit*>(focused);
-    const bool isTextOpen = line ? !line->hasSelectedText() : memo && !memo->textCursor().hasSelection();
-    FLeaving = {record, focused, isHalfTyped, isHalfTyped && isTextOpen};
+    FLeaving = {record, focused, isHalfTyped || FIsBackInHalfTyped,
+                memo && !memo->textCursor().hasSelection() && (isHalfTyped || FIsBackInHalfTyped)};
 }
 
 QWidget* TEntryHabits::FindFieldInMind(qint64 record)
 {
-    const TLeft former = std::exchange(FLeft, std::exchange(FLeaving, {}));
+    const TLeft leaving = std::exchange(FLeaving, {});
+    const TLeft former = FLeft;
     const bool comesBack = former.Field && former.Record == record;
+    FIsBackInHalfTyped = comesBack && former.IsHalfTyped;
     FGoesOnWithText = comesBack && former.IsTextOpen;
-    return comesBack ? former.Field : FLeft.IsHalfTyped ? FLeft.Field : nullptr;
+    // Further records are only looked at, unless he types there.
+    if (comesBack || leaving.IsHalfTyped || !former.IsHalfTyped)
+        FLeft = leaving;
+    const bool isLooking = FLeft.IsHalfTyped && (leaving.IsHalfTyped || !FHasTyped);
+    return comesBack ? former.Field : isLooking ? FLeft.Field : nullptr;
 }

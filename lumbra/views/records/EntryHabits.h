@@ -19,11 +19,11 @@ public:
     /// But who looks back at another record in the middle of one goes on where he was when he returns, and who leaves a
     /// new one half typed has its field in mind there too.
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
-    void BeginNewRecord() { FLeft = FLeaving = {}; }
+    void BeginNewRecord();
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
-    bool AddsText() const { return FAddsText && FIsAtHome; }
+    bool AddsText() const { return FAddsText && !FIsElsewhere; }
 
 private:
     struct TLeft {
@@ -39,14 +39,16 @@ private:
     bool FIsHomeTyped = false;
     /// Where he has begun to type in the current record, also anew behind a click: Tab leads on from there.
     QWidget* FFirstField = nullptr;
+    bool FIsFirstClicked = false;
     /// Until he types. What he has only looked at is not where he begins.
     QWidget* FClickedField = nullptr;
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
-    bool FIsAtHome = true;
+    bool FIsElsewhere = false;
     TLeft FLeft;
     /// The current one, unless the way out of it fails.
     TLeft FLeaving;
+    bool FIsBackInHalfTyped = false;
     bool FGoesOnWithText = false;
 };

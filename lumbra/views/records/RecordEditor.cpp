@@ -372,18 +372,23 @@ bool TfrmRecordEditor::IsTypingNewRecord() const
 
 void TfrmRecordEditor::LeaveRecord()
 {
-    const TDataSet& dataSet = *FDataSource.GetDataSet();
     QWidget* focused = focusWidget();
-    const bool isHalfTyped = dataSet.GetState() == dsInsert ? HasChanges() : IsAtNewRecord();
-    FHabits.LeaveRecord(dataSet.GetRecordIndex(), FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr,
-                        isHalfTyped);
+    FHabits.LeaveRecord(FDataSource.GetDataSet()->GetRecordIndex(),
+                        FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr, IsTypingNewRecord());
 }
 
 /// Whoever has dropped a new record types it anew. The stored one in its place would be typed over.
 void TfrmRecordEditor::RecordDropped()
 {
-    if (!FDataSource.GetDataSet()->IsEditing() && std::exchange(FDropsNewRecord, false))
-        FNavigator->GetButton(nbAppend).click();
+    if (FDataSource.GetDataSet()->IsEditing())
+        return;
+    if (std::exchange(FDropsNewRecord, false))
+        return FNavigator->GetButton(nbAppend).click();
+    // The former value is back, and is replaced as before.
+    if (QWidget* focused = focusWidget(); FRecordGroupBox->isAncestorOf(focused)) {
+        focused->clearFocus();
+        focused->setFocus(Qt::TabFocusReason);
+    }
 }
 
 void TfrmRecordEditor::GoToNextField()
@@ -428,7 +433,7 @@ TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
     if (&field == FNote || (text->HasSetCursor() && text->HasNote()))
         return tkNewLine;
     // Whoever has Enter begin a line in notes may type cards too, and would put a whole one into its first field.
-    return FEnterKey == tkNewLine && !text->HasNote() ? FEnterKeyInNames : FEnterKey;
+    return FEnterKey == tkNewLine && !text->HasRemark() ? FEnterKeyInNames : FEnterKey;
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -443,7 +448,7 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
                 "this under Options, Grids.");
         const bool isYes = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
         const TTextEnterKey answer = isYes ? tkNewLine : tkNextField;
-        if (const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget()); text && !text->HasNote())
+        if (const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget()); text && !text->HasRemark())
             FEnterKeyInNames = answer;
         if (FEnterKey == tkAsk)
             FEnterKey = answer;

@@ -950,7 +950,8 @@ TEST_F(Viewers, OneRecordTooFarIsNoNewPlaceToBegin)
 TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
 {
     Open(
-        "create table t(name varchar(20), phone varchar(20)); insert into t values ('a', '1'), ('b', '2'), ('c', '3')");
+        "create table t(name varchar(20), phone varchar(20)); insert into t values ('a', '1'), ('b', '2'), ('c', '3'), "
+        "('d', '4')");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
@@ -966,10 +967,12 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         PressKey(form, Qt::Key_PageUp);
         PressKey(form, Qt::Key_PageDown);
         TypeKeys(form, "33");
+        PressKey(form, Qt::Key_PageDown);
+        TypeKeys(form, "Dora");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
 
 TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)

@@ -1230,6 +1230,19 @@ TEST(GridDeleting, DeletesTheRowsThatWereOnShowWhenItAsked)
     EXPECT_THAT(db.Shell("select id from t"), ElementsAre("2", "5", "6"));
 }
 
+TEST(GridDeleting, BehindADeletedRowOfTheListTheNextOneIsTyped)
+{
+    TTestDatabase db("create table t(name text, fee int); insert into t values ('Ann', 1)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "↓Ben⇥2⇥Ben⇥2⇥");
+    grid.Press(Qt::Key_Up);
+    const TDialogDriver user({Pressing("Yes")});
+    grid.PromptDeleteSelectedRows();
+    TypeKeys(grid, "Cem⇥3↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|1", "Ben|2", "Cem|3"));
+}
+
 TEST(GridDeleting, ALargeSelectionMustBeMadeAgainOnceOthersHaveWritten)
 {
     TTestDatabase db("pragma journal_mode = wal;" + NumberedTable(3000));
