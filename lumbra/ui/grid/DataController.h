@@ -64,8 +64,8 @@ public:
     /// Below the current row, and whatever others have added between. False, and nothing happens, where the user has
     /// not just left such a row to mend this one.
     bool GoToTypedRow();
-    /// Whether the user stands in the last row, and has just typed it.
-    bool IsAtTypedEnd() const { return FTypedEnd.IsAtTyped(); }
+    /// Whether the current row is the new one that was typed last.
+    bool IsAtTypedRow() const { return FTypedEnd.IsAtTyped(); }
     /// Begins editing the current record, where that is allowed.
     bool Edit();
     /// Ends a new row that was typed, on the way to the next one.

@@ -148,7 +148,7 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;
 
-    const bool goesOn = includesCurrent && data.IsAtTypedEnd();
+    const bool goesOn = includesCurrent && data.IsAtTypedRow();
     if (includesCurrent)
         dataSet->Cancel();
     dataSet->CheckBrowseMode();

@@ -68,8 +68,7 @@ bool TTypedEnd::IsBeforeNewRow() const
 bool TTypedEnd::IsAtTyped() const
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && !FTyped.isEmpty() && dataSet->IsAt(FTyped) &&
-           dataSet->GetRecordIndex() == FData.View.RowCount() - 1;
+    return dataSet && !FTyped.isEmpty() && dataSet->IsAt(FTyped);
 }
 
 TBookmark TTypedEnd::GetNextTyped() const

@@ -21,7 +21,7 @@ public:
 
     /// Behind the current row the user means a new one.
     bool IsBeforeNewRow() const;
-    /// The last row is one that the user has just typed, and he stands there.
+    /// The current row is the last one that the user has typed, wherever it stands now.
     bool IsAtTyped() const;
     /// The new row that the user had typed below the current one; empty for any other row.
     TBookmark GetNextTyped() const;

@@ -1237,10 +1237,13 @@ TEST(GridDeleting, BehindADeletedRowOfTheListTheNextOneIsTyped)
     TShownGrid grid(table);
     TypeKeys(grid, "↓Ben⇥2⇥Ben⇥2⇥");
     grid.Press(Qt::Key_Up);
+    db.Shell("insert into t values ('theirs', 9)");
+    table.RefreshUnasked([&] { table.Refresh(); });
+    ProcessEvents();
     const TDialogDriver user({Pressing("Yes")});
     grid.PromptDeleteSelectedRows();
     TypeKeys(grid, "Cem⇥3↓");
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|1", "Ben|2", "Cem|3"));
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|1", "Ben|2", "theirs|9", "Cem|3"));
 }
 
 TEST(GridDeleting, ALargeSelectionMustBeMadeAgainOnceOthersHaveWritten)
