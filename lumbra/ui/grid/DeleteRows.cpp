@@ -5,6 +5,7 @@
 #include "lumbra/sqlite/ForeignKeys.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ShownRow.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
@@ -130,6 +131,9 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const QPointer<TDataSet> dataSet = data.GetWritableDataSet();
     if (!dataSet || dataSet->IsEmpty())
         return;
+    // It may have opened by itself behind a row that was typed, and nobody is to believe that he has deleted that.
+    if (data.View.GetSelection().IsEmpty() && IsInUntouchedRow(*dataSet))
+        return dataSet->Cancel();
     // While the question stands, rows can move and change. "All" means the same afterwards, and takes long to list.
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());

@@ -63,12 +63,13 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (way != TWay::TypedOver || said.Replaced >= EnoughToKnow || former.isEmpty() || typed.isEmpty() ||
         !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    if (IsRemark(former) || IsShortRemark(former, field.GetFieldName()) || IsAddition(typed))
+    if (IsRemark(former) || IsAddition(typed))
         return AskAboutNote(field, way, former, typed);
-    if (FReplaced.value(field.GetFieldName()) < EnoughToKnow && isAmongNotes()) {
+    int& replaced = FReplaced[field.GetFieldName()];
+    if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
         const TAnswer answer = AskAboutNote(field, way, former, typed);
-        if (answer.IsFinal && answer.Text == typed)
-            ++FReplaced[field.GetFieldName()];
+        if (answer.IsFinal)
+            replaced = answer.Text == typed ? replaced + 1 : 0;
         return answer;
     }
     // In other programs a double click marks only one word, and the next one replaces that.

@@ -55,6 +55,6 @@ private:
     QSet<THabit> FHabits;
     /// Columns of long texts to which he adds, wherever he clicks.
     QSet<QString> FAdded;
-    /// How often he has replaced short texts of a column that only look like remarks beside others, wherever he clicks.
+    /// How often he has replaced short texts of a column that may be states as well as remarks, wherever he clicks.
     QMap<QString, int> FReplaced;
 };
