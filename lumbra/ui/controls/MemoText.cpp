@@ -141,8 +141,9 @@ bool IsShortRemark(const QString& text, const QString& column)
     // Neither "notebook" nor "memory" nor "observer".
     static const QRegularExpression name(
         "(notes?|notas|notate?r?|comments?|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|remark|remarque|commenta?ir|commenti|"
-        "coment[aá]r|komment|observa|osserva|anota[cç]|bemerk|bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|huom|"
-        "uwag|poznám|примеч|σημε[ιί]|備考|备注|비고",
+        "coment[aá]r|komment|observa|osserva|anota[cç]|bemerk|bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|"
+        "athugasemd|huom|märkus|piezīm|pastab|uwag|poznám|megjegyz|napomen|opomb|shënim|açıklama|catatan|ghi.?ch[uú]|"
+        "примеч|приміт|забележ|σημε[ιί]|הער|ملاحظ|หมายเหตุ|備考|备注|비고",
         QRegularExpression::CaseInsensitiveOption);
     return text.trimmed().contains(u' ') && column.contains(name);
 }

@@ -60,21 +60,22 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
         FAdded.insert(field.GetFieldName());
         return {typed};
     }
-    if (way != TWay::TypedOver || said.Replaced >= EnoughToKnow || former.isEmpty() || typed.isEmpty() ||
-        !TextFieldTypes.Contains(field.GetDataType()) || typed.contains(former, Qt::CaseInsensitive))
+    if (way != TWay::TypedOver || former.isEmpty() || typed.isEmpty() || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    if (IsRemark(former) || IsAddition(typed))
-        return AskAboutNote(field, way, former, typed);
-    int& replaced = FReplaced[field.GetFieldName()];
-    if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
-        const TAnswer answer = AskAboutNote(field, way, former, typed);
-        if (answer.IsFinal)
-            replaced = answer.Text == typed ? replaced + 1 : 0;
-        return answer;
+    if (TextFieldTypes.Contains(field.GetDataType()) && said.Replaced < EnoughToKnow) {
+        if (IsRemark(former) || IsAddition(typed))
+            return AskAboutNote(field, way, former, typed);
+        int& replaced = FReplaced[field.GetFieldName()];
+        if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
+            const TAnswer answer = AskAboutNote(field, way, former, typed);
+            if (answer.IsFinal)
+                replaced = answer.Text == typed ? replaced + 1 : 0;
+            return answer;
+        }
     }
-    // In other programs a double click marks only one word, and the next one replaces that.
-    const bool mayMeanWord = FWasOpen && former.contains(u' ') && !typed.contains(u' ');
-    return mayMeanWord ? AskAboutShorter(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
+    // In other programs a double click marks only one word, or sets the cursor behind the last digit.
+    const bool mayMeanPart = FWasOpen && typed.size() < former.size();
+    return mayMeanPart ? AskAboutShorter(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(THabit habit, const QString& former, const QString& typed)

@@ -731,21 +731,24 @@ TEST(GridEditing, ItAsksBeforeARemarkIsPastedOver)
     EXPECT_THAT(db.Shell("select note from t"), ElementsAre("fan from the market, a bit torn, new photo"));
 }
 
-TEST(GridEditing, ItAsksBeforeOneWordTakesThePlaceOfAllThatADoubleClickHasMarked)
+TEST(GridEditing, ItAsksBeforeAPartTakesThePlaceOfAllThatADoubleClickHasMarked)
 {
-    const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"Yes", "Hanssen↓Olsen↓", {"Hanssen", "Olsen"}},
-        {"No", "Hanssen↓", {"Ann Hansen", "Ben Olsen"}},
+    const std::tuple<int, const char*, const char*, QStringList> cases[] = {
+        {0, "Yes", "Hanssen↓Olsen↓", {"Hanssen|207", "Olsen|30"}},
+        {0, "No", "Hanssen↓", {"Ann Hansen|207", "Ben Olsen|30"}},
+        {1, "No", "0↓", {"Ann Hansen|207", "Ben Olsen|30"}},
     };
-    for (const auto& [answer, keys, names] : cases) {
-        TTestDatabase db("create table t(name text); insert into t values ('Ann Hansen'), ('Ben Olsen')");
+    for (const auto& [column, answer, keys, rows] : cases) {
+        TTestDatabase db(
+            "create table t(name text, kg int); insert into t values ('Ann Hansen', 207), ('Ben Olsen', 30)");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
         const THandledFailures failures;
         const TDialogDriver user({Pressing(answer)});
+        grid.View.SetCurrentColumn(column);
         grid.EditCell();
         TypeKeys(grid, keys);
-        EXPECT_EQ(db.Shell("select name from t where name > ''"), names);
+        EXPECT_EQ(db.Shell("select * from t where name > ''"), rows);
     }
 }
 
