@@ -51,18 +51,12 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
         return AskAboutShorter(FWasOpen ? THabit::EmptiesOpenCell : THabit::EmptiesClosedCell, former, typed);
-    const QString added = typed.startsWith(former) ? typed.sliced(former.size()).trimmed() : QString();
-    const TSaid said = FSaid.value({field.GetFieldName(), way});
-    if (way == TWay::Added && !added.isEmpty() && !said.Adds && !FAdded.contains(field.GetFieldName())) {
-        const TAnswer answer = said.Replaced >= EnoughToKnow ? TAnswer{added} : AskAboutNote(field, way, former, added);
-        if (!answer.IsFinal || answer.Text == added || IsAddress(former))
-            return answer;
-        FAdded.insert(field.GetFieldName());
-        return {typed};
-    }
+    if (way == TWay::Added && typed.startsWith(former))
+        return AskAboutLonger(field, former, typed);
     if (way != TWay::TypedOver || former.isEmpty() || typed.isEmpty() || typed.contains(former, Qt::CaseInsensitive))
         return {typed};
-    if (TextFieldTypes.Contains(field.GetDataType()) && said.Replaced < EnoughToKnow) {
+    if (TextFieldTypes.Contains(field.GetDataType()) &&
+        FSaid.value({field.GetFieldName(), way}).Replaced < EnoughToKnow) {
         if (IsRemark(former) || IsAddition(typed))
             return AskAboutNote(field, way, former, typed);
         int& replaced = FReplaced[field.GetFieldName()];
@@ -76,6 +70,21 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     // In other programs a double click marks only one word, or sets the cursor behind the last digit.
     const bool mayMeanPart = FWasOpen && typed.size() < former.size();
     return mayMeanPart ? AskAboutShorter(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
+}
+
+/// What is typed on a selected long text has gone behind it, and may have been meant to replace it.
+TReplacedText::TAnswer TReplacedText::AskAboutLonger(const TField& field, const QString& former, const QString& typed)
+{
+    const QString added = typed.sliced(former.size()).trimmed();
+    const TSaid said = FSaid.value({field.GetFieldName(), TWay::Added});
+    if (added.isEmpty() || said.Adds || FAdded.contains(field.GetFieldName()))
+        return {typed};
+    const TAnswer answer =
+        said.Replaced >= EnoughToKnow ? TAnswer{added} : AskAboutNote(field, TWay::Added, former, added);
+    if (!answer.IsFinal || answer.Text == added || IsAddress(former))
+        return answer;
+    FAdded.insert(field.GetFieldName());
+    return {typed};
 }
 
 TReplacedText::TAnswer TReplacedText::AskAboutShorter(THabit habit, const QString& former, const QString& typed)

@@ -38,6 +38,7 @@ private:
     /// Habits that mean something else in other programs.
     enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked };
 
+    TAnswer AskAboutLonger(const TField& field, const QString& former, const QString& typed);
     TAnswer AskAboutShorter(THabit habit, const QString& former, const QString& typed);
     TAnswer AskAboutNote(const TField& field, TWay way, const QString& former, const QString& typed);
 
