@@ -251,7 +251,10 @@ void TZentDBGrid::PasteCell(TImportedRows& rows)
 void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
 {
     rows.HideTakenNumbers(target);
-    const QString hint = GetSelectedFields().isEmpty() ? CopiedRecordHint(rows) : QString();
+    QString hint = GetSelectedFields().isEmpty() ? CopiedRecordHint(rows) : QString();
+    // Spreadsheets would write a column over the one that is there.
+    if (FieldNamesOf(rows.GetDataSet()).size() == 1)
+        hint += Localize("The values that are there already stay as they are.") + u'\n';
     OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
                 Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + hint + NamesWithoutField(rows, target) +
                     Localize("Please review the field mapping for the Paste operation:"));

@@ -15,6 +15,8 @@ void TEntryHabits::Click(QWidget& field)
 void TEntryHabits::Type(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
+    FLastField = &field;
+    FFieldInDoubt = nullptr;
     const bool isClicked = std::exchange(FClickedField, nullptr) == &field;
     const bool beginsAnew = isClicked && !FHasBeenHome && &field != FFirstField;
     if (std::exchange(FHasTyped, true) && !beginsAnew)
@@ -33,6 +35,9 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
     else if (FFirstField && !FHasBeenHome && (FIsFirstClicked || !FIsHomeTyped))
         FHomeField = FFirstField;
     QWidget* inMind = FindFieldInMind(record);
+    FFieldInDoubt = FHasTyped && !inMind && FLastField != FHomeField ? FLastField : nullptr;
+    if (FFieldInDoubt && StaysInField == true)
+        FHomeField = FFieldInDoubt;
     FFirstField = FClickedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;
@@ -44,6 +49,7 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
 void TEntryHabits::BeginNewRecord()
 {
     FLeft = FLeaving = {};
+    FFieldInDoubt = nullptr;
     FIsBackInHalfTyped = false;
 }
 

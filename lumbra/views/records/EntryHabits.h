@@ -2,6 +2,7 @@
 
 #include <QtGlobal>
 
+#include <optional>
 #include <utility>
 
 class QWidget;
@@ -20,6 +21,10 @@ public:
     /// new one half typed has its field in mind there too.
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
     void BeginNewRecord();
+    /// Behind a record in which he has typed several values, some begin anew and others stay in the last field. Null if
+    /// that is known, or makes no difference here.
+    QWidget* GetFieldInDoubt() const { return StaysInField ? nullptr : FFieldInDoubt; }
+    std::optional<bool> StaysInField;
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
@@ -49,6 +54,8 @@ private:
     TLeft FLeft;
     /// The current one, unless the way out of it fails.
     TLeft FLeaving;
+    QWidget* FLastField = nullptr;
+    QWidget* FFieldInDoubt = nullptr;
     bool FIsBackInHalfTyped = false;
     bool FGoesOnWithText = false;
 };

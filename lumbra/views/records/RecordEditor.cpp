@@ -549,6 +549,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
+    if (IsText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
+        return true;
     if (IsText(key))
         FHabits.Type(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
@@ -567,6 +569,26 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     return (key.key() == Qt::Key_Space && !qobject_cast<QCheckBox*>(watched) &&
             FDataSource.GetDataSet()->GetState() == dsInsert && !HasChanges()) ||
            TDialogForm::eventFilter(watched, event);
+}
+
+/// False if there is nothing to ask. Whoever types without looking would replace another value than he means, and the
+/// rest of his text is gone behind the question.
+bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
+{
+    QWidget* other = FHabits.GetFieldInDoubt();
+    const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
+    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
+    if (!editor || !otherEditor || other == &field || editor->GetText().isEmpty())
+        return false;
+    const QString question =
+        Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
+        Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName());
+    FHabits.StaysInField = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes;
+    if (*FHabits.StaysInField) {
+        other->setFocus(Qt::TabFocusReason);
+        TellArrival(*other);
+    }
+    return true;
 }
 
 bool TfrmRecordEditor::ConfirmDismissal()
@@ -606,7 +628,9 @@ bool TfrmRecordEditor::CloseQuery()
 bool TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
 {
     TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey(), FEnterKeyInNames);
+    editor.SetStaysInField(FStaysInField);
     editor.Execute(fieldName);
+    FStaysInField = editor.GetStaysInField();
     settings.SetTextEnterKey(editor.GetEnterKey());
     FEnterKeyInNames = editor.GetEnterKeyInNames();
     return editor.EndsWithNewRecord();

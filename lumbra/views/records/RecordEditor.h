@@ -30,6 +30,9 @@ public:
     /// As the user has answered meanwhile.
     TTextEnterKey GetEnterKey() const { return FEnterKey; }
     TTextEnterKey GetEnterKeyInNames() const { return FEnterKeyInNames; }
+    /// Whether the next record goes on in the field where the last one has ended; none while that isn't known.
+    std::optional<bool> GetStaysInField() const { return FHabits.StaysInField; }
+    void SetStaysInField(std::optional<bool> value) { FHabits.StaysInField = value; }
     /// OK has ended it at a record that was typed in it, or at the next.
     bool EndsWithNewRecord() const { return FEndsWithNewRecord; }
 
@@ -51,6 +54,7 @@ private:
     void NoteClick(QWidget& clicked);
     bool IsAtNewRecord() const;
     bool IsTypingNewRecord() const;
+    bool AskWhereToGoOn(const QWidget& field);
     void LeaveRecord();
     void RecordDropped();
     void GoToNextField();
@@ -111,4 +115,5 @@ public:
 private:
     /// As the user has answered last.
     TTextEnterKey FEnterKeyInNames = tkAsk;
+    std::optional<bool> FStaysInField;
 };

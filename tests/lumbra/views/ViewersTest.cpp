@@ -971,8 +971,35 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         TypeKeys(form, "Dora");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows()).Execute();
+    TfrmRecordEditor editor(Rows());
+    editor.SetStaysInField(false);
+    editor.Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
+}
+
+TEST_F(Viewers, ItAsksWhereToGoOnBehindARecordThatNeededSeveralValues)
+{
+    const std::tuple<const char*, const char*, QStringList> cases[] = {
+        {"Yes", "Ben⇥22", {"Ann|11|sick", "Ben|22|b"}},
+        {"No", "late", {"Ann|11|sick", "b|2|late"}},
+    };
+    for (const auto& [answer, keys, rows] : cases) {
+        Open("create table t(name text, phone text, notes text); insert into t values ('a', '1', null), ('b', '2', "
+             "'b')");
+        const TStep type = [keys = keys](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, "Ann⇥11⇥sick");
+            PressKey(form, Qt::Key_PageDown);
+            // It is gone with the question.
+            TypeKeys(form, "x");
+            TypeKeys(form, keys);
+            PressButton(form, "OK");
+        };
+        const TDialogDriver user({type, Pressing(answer)});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
 }
 
 TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
@@ -1228,7 +1255,9 @@ TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
         PressButton(form, "OK");
     };
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor(Rows()).Execute();
+    TfrmRecordEditor editor(Rows());
+    editor.SetStaysInField(false);
+    editor.Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
 }
 
@@ -1300,7 +1329,9 @@ TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
         TypeKeys(form, "8");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows()).Execute();
+    TfrmRecordEditor editor(Rows());
+    editor.SetStaysInField(false);
+    editor.Execute();
     EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
 
