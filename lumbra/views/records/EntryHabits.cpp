@@ -5,6 +5,7 @@
 void TEntryHabits::Click(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
+    FFieldInDoubt = nullptr;
     FClickedField = &field;
     if (!FHasTyped) {
         FFirstField = &field;
@@ -36,8 +37,6 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
         FHomeField = FFirstField;
     QWidget* inMind = FindFieldInMind(record);
     FFieldInDoubt = FHasTyped && !inMind && FLastField != FHomeField ? FLastField : nullptr;
-    if (FFieldInDoubt && StaysInField == true)
-        FHomeField = FFieldInDoubt;
     FFirstField = FClickedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;

@@ -2,7 +2,6 @@
 
 #include <QtGlobal>
 
-#include <optional>
 #include <utility>
 
 class QWidget;
@@ -21,10 +20,9 @@ public:
     /// new one half typed has its field in mind there too.
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
     void BeginNewRecord();
-    /// Behind a record in which he has typed several values, some begin anew and others stay in the last field. Null if
-    /// that is known, or makes no difference here.
-    QWidget* GetFieldInDoubt() const { return StaysInField ? nullptr : FFieldInDoubt; }
-    std::optional<bool> StaysInField;
+    /// Behind a record in which he has typed several values, some begin anew, and others go on in the field where they
+    /// have ended, as with remarks. That one, while he has touched nothing but the first.
+    QWidget* GetFieldInDoubt(const QWidget& field) const { return &field == FHomeField ? FFieldInDoubt : nullptr; }
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.

@@ -571,20 +571,28 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
            TDialogForm::eventFilter(watched, event);
 }
 
+static bool HasSelectedText(const QWidget& field)
+{
+    const auto* line = qobject_cast<const QLineEdit*>(&field);
+    const auto* memo = qobject_cast<const QPlainTextEdit*>(&field);
+    return line ? line->hasSelectedText() : memo && memo->textCursor().hasSelection();
+}
+
 /// False if there is nothing to ask. Whoever types without looking would replace another value than he means, and the
 /// rest of his text is gone behind the question.
 bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
 {
-    QWidget* other = FHabits.GetFieldInDoubt();
+    QWidget* other = FBeginsAnew ? nullptr : FHabits.GetFieldInDoubt(field);
     const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!editor || !otherEditor || other == &field || editor->GetText().isEmpty())
+    if (!editor || !otherEditor || !HasSelectedText(field))
         return false;
     const QString question =
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
         Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName());
-    FHabits.StaysInField = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes;
-    if (*FHabits.StaysInField) {
+    // "No" is said of one round of remarks, and not of all work.
+    FBeginsAnew = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
+    if (!FBeginsAnew) {
         other->setFocus(Qt::TabFocusReason);
         TellArrival(*other);
     }
@@ -628,9 +636,9 @@ bool TfrmRecordEditor::CloseQuery()
 bool TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
 {
     TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey(), FEnterKeyInNames);
-    editor.SetStaysInField(FStaysInField);
+    editor.SetBeginsAnew(FBeginsAnew);
     editor.Execute(fieldName);
-    FStaysInField = editor.GetStaysInField();
+    FBeginsAnew = editor.GetBeginsAnew();
     settings.SetTextEnterKey(editor.GetEnterKey());
     FEnterKeyInNames = editor.GetEnterKeyInNames();
     return editor.EndsWithNewRecord();

@@ -30,9 +30,9 @@ public:
     /// As the user has answered meanwhile.
     TTextEnterKey GetEnterKey() const { return FEnterKey; }
     TTextEnterKey GetEnterKeyInNames() const { return FEnterKeyInNames; }
-    /// Whether the next record goes on in the field where the last one has ended; none while that isn't known.
-    std::optional<bool> GetStaysInField() const { return FHabits.StaysInField; }
-    void SetStaysInField(std::optional<bool> value) { FHabits.StaysInField = value; }
+    /// The user has said that he types each record from the same field on, also where he has ended in another.
+    bool GetBeginsAnew() const { return FBeginsAnew; }
+    void SetBeginsAnew(bool value) { FBeginsAnew = value; }
     /// OK has ended it at a record that was typed in it, or at the next.
     bool EndsWithNewRecord() const { return FEndsWithNewRecord; }
 
@@ -87,6 +87,7 @@ private:
     bool FIsBegunInGrid = false;
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
+    bool FBeginsAnew = false;
     bool FEndsWithNewRecord = false;
     /// That was typed last, also if it is stored already.
     qint64 FNewRecord = -1;
@@ -115,5 +116,5 @@ public:
 private:
     /// As the user has answered last.
     TTextEnterKey FEnterKeyInNames = tkAsk;
-    std::optional<bool> FStaysInField;
+    bool FBeginsAnew = false;
 };

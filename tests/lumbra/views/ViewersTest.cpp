@@ -972,7 +972,7 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         PressButton(form, "OK");
     }});
     TfrmRecordEditor editor(Rows());
-    editor.SetStaysInField(false);
+    editor.SetBeginsAnew(true);
     editor.Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
@@ -1256,7 +1256,7 @@ TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
     };
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
     TfrmRecordEditor editor(Rows());
-    editor.SetStaysInField(false);
+    editor.SetBeginsAnew(true);
     editor.Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
 }
@@ -1330,7 +1330,7 @@ TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
         PressButton(form, "OK");
     }});
     TfrmRecordEditor editor(Rows());
-    editor.SetStaysInField(false);
+    editor.SetBeginsAnew(true);
     editor.Execute();
     EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
