@@ -9,6 +9,7 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 
@@ -114,7 +115,17 @@ TfrmFieldMapping::~TfrmFieldMapping()
 void TfrmFieldMapping::DoShow()
 {
     FSinceShown.start();
+    qApp->installEventFilter(this);
     TDialogForm::DoShow();
+}
+
+/// Whoever types on without looking means the table, and ends his row with Enter.
+bool TfrmFieldMapping::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto* widget = event->type() == QEvent::KeyPress ? qobject_cast<const QWidget*>(watched) : nullptr;
+    if (widget && widget->window() == this && !static_cast<QKeyEvent*>(event)->text().trimmed().isEmpty())
+        FSinceShown.restart();
+    return TDialogForm::eventFilter(watched, event);
 }
 
 /// In a spreadsheet Enter ends the paste, and is pressed before anybody has read that whole records would be added.

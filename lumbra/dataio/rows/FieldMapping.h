@@ -36,6 +36,7 @@ public:
 protected:
     void DoShow() override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void CreateMappings(const TDataSet& dest);
@@ -51,5 +52,6 @@ private:
     TDLMemDataSet FFieldMappings;
     TDataSource FDataSource;
     TZentMappingsGrid* FGrid;
+    /// Or since a text was typed in it.
     QElapsedTimer FSinceShown;
 };

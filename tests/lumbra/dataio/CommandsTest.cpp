@@ -409,6 +409,11 @@ TEST(FieldMapping, EnterRightBehindThePasteAddsNothingUnread)
         PressKey(form, Qt::Key_Return);
         EXPECT_TRUE(form.isVisible());
         QTest::qWait(900);
+        // Behind what was typed without looking too.
+        PressKey(form, Qt::Key_2);
+        PressKey(form, Qt::Key_Return);
+        EXPECT_TRUE(form.isVisible());
+        QTest::qWait(900);
         PressKey(form, Qt::Key_Return);
         EXPECT_FALSE(form.isVisible());
     }});
