@@ -21,6 +21,7 @@
 #include "lumbra/views/viewers/MemoView.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
+#include "platform/ui/ComposedWords.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -545,6 +546,11 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());
     else if (IsClick(*event))
         NoteClick(*static_cast<QWidget*>(watched));
+    // A letter with an accent comes so.
+    if (const auto* word = event->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(event) : nullptr;
+        word && (!word->commitString().isEmpty() || HoldsWord(*word)) &&
+        AskWhereToGoOn(*static_cast<QWidget*>(watched)))
+        return true;
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
@@ -590,9 +596,10 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
     const QString question =
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
         Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName());
-    // "No" is said of one round of remarks, and not of all work.
-    FBeginsAnew = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
-    if (!FBeginsAnew) {
+    // "No" is said of one round of remarks, and not of all work. Esc says nothing.
+    const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
+    FBeginsAnew = answer == mrYes;
+    if (answer == mrNo) {
         other->setFocus(Qt::TabFocusReason);
         TellArrival(*other);
     }
