@@ -597,7 +597,8 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
         Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName());
     // "No" is said of one round of remarks, and not of all work. Esc says nothing.
-    const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
+    const TModalResult answer =
+        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
     FBeginsAnew = answer == mrYes;
     if (answer == mrNo) {
         other->setFocus(Qt::TabFocusReason);
