@@ -603,6 +603,7 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
     if (answer == mrNo) {
         other->setFocus(Qt::TabFocusReason);
         TellArrival(*other);
+        FHabits.Click(*other);
     }
     return true;
 }

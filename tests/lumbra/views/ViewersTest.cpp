@@ -980,12 +980,12 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
 TEST_F(Viewers, ItAsksWhereToGoOnBehindARecordThatNeededSeveralValues)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"Yes", "Ben⇥22", {"Ann|11|sick", "Ben|22|b"}},
-        {"No", "late", {"Ann|11|sick", "b|2|late"}},
+        {"Yes", "Ben", {"Ann|11|sick", "Ben|2|b", "Ben|3|c"}},
+        {"No", "late", {"Ann|11|sick", "b|2|late", "c|3|late"}},
     };
     for (const auto& [answer, keys, rows] : cases) {
-        Open("create table t(name text, phone text, notes text); insert into t values ('a', '1', null), ('b', '2', "
-             "'b')");
+        Open("create table t(name text, phone text, notes text);"
+             "insert into t values ('a', '1', null), ('b', '2', 'b'), ('c', '3', 'c')");
         const TStep type = [keys = keys](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
@@ -993,6 +993,8 @@ TEST_F(Viewers, ItAsksWhereToGoOnBehindARecordThatNeededSeveralValues)
             PressKey(form, Qt::Key_PageDown);
             // It is gone with the question.
             TypeKeys(form, "x");
+            TypeKeys(form, keys);
+            form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
             TypeKeys(form, keys);
             PressButton(form, "OK");
         };
