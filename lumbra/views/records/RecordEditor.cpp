@@ -591,7 +591,7 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
     QWidget* other = FBeginsAnew ? nullptr : FHabits.GetFieldInDoubt(field);
     const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!editor || !otherEditor || !HasSelectedText(field))
+    if (!editor || !otherEditor || !editor->GetField() || !otherEditor->GetField() || !HasSelectedText(field))
         return false;
     const QString question =
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
