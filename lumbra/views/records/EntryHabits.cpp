@@ -55,8 +55,8 @@ void TEntryHabits::BeginNewRecord()
 void TEntryHabits::LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped)
 {
     const auto* memo = qobject_cast<const QPlainTextEdit*>(focused);
-    FLeaving = {record, focused, isHalfTyped || FIsBackInHalfTyped,
-                memo && !memo->textCursor().hasSelection() && (isHalfTyped || FIsBackInHalfTyped)};
+    isHalfTyped |= FIsBackInHalfTyped;
+    FLeaving = {record, focused, isHalfTyped, isHalfTyped && memo && !memo->textCursor().hasSelection()};
 }
 
 QWidget* TEntryHabits::FindFieldInMind(qint64 record)

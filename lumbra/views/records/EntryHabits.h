@@ -48,10 +48,13 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
+    /// In a field that he has in mind, and not where he begins.
     bool FIsElsewhere = false;
+    /// To which he comes back.
     TLeft FLeft;
     /// The current one, unless the way out of it fails.
     TLeft FLeaving;
+    /// Where he has typed last, also in the record before.
     QWidget* FLastField = nullptr;
     QWidget* FFieldInDoubt = nullptr;
     bool FIsBackInHalfTyped = false;
