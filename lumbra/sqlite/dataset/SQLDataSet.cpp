@@ -478,11 +478,13 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return true;
     if (!SameText(field.GetOrigin(), "id"))
         return false;
-    // Whoever numbers his records himself seldom begins with 1.
+    // Whoever numbers his records himself begins with 100 or 1001, and seldom with 1. Of the others' first records,
+    // some are deleted by now.
+    constexpr qint64 LeastOwnNumber = 100;
     const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     try {
-        return FDatabase->ReadValue(first).toLongLong() <= 1;
+        return FDatabase->ReadValue(first).toLongLong() < LeastOwnNumber;
     } catch (const ESQLiteException&) {
         // While another program writes, a new record begins all the same, as in most tables.
         return true;

@@ -113,12 +113,15 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
 TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
 {
     const QStringList given{"1|820|5", "2|821|6", "3|822|7", "4|823|8"};
-    const std::pair<QString, QStringList> cases[] = {
-        {"nr integer primary key autoincrement", given},
-        {"id integer primary key", given},
-        {"nr integer primary key", {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
-    for (const auto& [key, rows] : cases) {
-        Open("create table t(" + key + ", member int, amount int); insert into t values (1, 820, 5)");
+    // In the third table the first records have been deleted, and in the last two the user gives the numbers.
+    const std::tuple<QString, int, QStringList> cases[] = {
+        {"nr integer primary key autoincrement", 1, given},
+        {"id integer primary key", 1, given},
+        {"id integer primary key", 7, {"7|820|5", "8|821|6", "9|822|7", "10|823|8"}},
+        {"id integer primary key", 101, {"101|820|5", "821|6|", "822|7|", "823|8|"}},
+        {"nr integer primary key", 1, {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
+    for (const auto& [key, first, rows] : cases) {
+        Open(Format("create table t(%s, member int, amount int); insert into t values (%d, 820, 5)", key, first));
         for (const char* typed : {"821⇥6", "822⇥7"}) {
             View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
             TypeKeys(Program.Form(), typed);
