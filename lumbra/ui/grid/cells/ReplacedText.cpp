@@ -15,11 +15,19 @@ namespace {
 /// Of the texts that he has replaced in a column.
 constexpr int EnoughToKnow = 2;
 
-/// As "+ cable", "- cover", "-> quote" or "(old one)". Telephone numbers begin alike.
+/// As "+cable", "- 2 covers", "-> quote" or "(3 torn)". Telephone numbers begin alike.
 bool IsAddition(const QString& typed)
 {
-    static const QRegularExpression beginning("^([-+>]+ +|\\()\\p{L}");
+    static const QRegularExpression beginning("^([-+>]+ *|\\()(\\d{1,3} +)?\\p{L}");
     return typed.contains(beginning);
+}
+
+/// As "spine glued" behind "worn". Names of two words have capitals, and a mended text begins as before.
+bool MayContinueWord(const QString& former, const QString& typed)
+{
+    static const QRegularExpression phrase("\\p{L}.* \\p{Ll}|^\\d+ \\p{Ll}");
+    return !former.contains(u' ') && former.front().isLetter() && typed.contains(phrase) &&
+           former.front().toLower() != typed.front().toLower();
 }
 
 } // namespace
@@ -60,7 +68,9 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
         if (IsRemark(former) || IsAddition(typed))
             return AskAboutNote(field, way, former, typed);
         int& replaced = FReplaced[field.GetFieldName()];
-        if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
+        // In other programs a double click sets the cursor into the word, and leaves it there.
+        if (replaced <= EnoughToKnow && ((FWasOpen && MayContinueWord(former, typed)) ||
+                                         IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
             const TAnswer answer = AskAboutNote(field, way, former, typed);
             if (answer.IsFinal)
                 replaced = answer.Text == typed ? replaced + 1 : 0;

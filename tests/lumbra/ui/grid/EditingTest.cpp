@@ -752,6 +752,25 @@ TEST(GridEditing, ItAsksBeforeAPartTakesThePlaceOfAllThatADoubleClickHasMarked)
     }
 }
 
+TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfAWordThatADoubleClickHasMarked)
+{
+    for (const auto& [typed, stored] : {std::pair("spine glued", "worn, spine glued"),
+                                        {"2 pages torn", "worn, 2 pages torn"},
+                                        {"+cover", "worn, +cover"},
+                                        {"(3 torn)", "worn, (3 torn)"},
+                                        {"San Remo", "San Remo"},
+                                        {"worm-eaten and old", "worm-eaten and old"}}) {
+        TTestDatabase db("create table t(state text); insert into t values ('worn')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.EditCell();
+        const TDialogDriver user =
+            QString(stored).startsWith("worn") ? TDialogDriver({Pressing("Yes")}) : TDialogDriver({});
+        TypeKeys(grid, QString(typed) + "↓");
+        EXPECT_THAT(db.Shell("select state from t where state > ''"), ElementsAre(stored));
+    }
+}
+
 TEST(GridEditing, ItAsksBeforeBackspaceLeavesOnlyTheLastDigits)
 {
     TTestDatabase db("create table t(phone text); insert into t values ('0508 41 30 05')");
@@ -1166,9 +1185,9 @@ TEST(GridEditing, ADoubleClickOpensTheCellThatItWasAimedAtHoweverTheRowsMove)
             const QString id = grid.Cell(row, 0);
             const QPoint place(grid.View.CellRect(row, 1).center().x(), grid.View.RowRect(row).top() + 3);
             QTest::mouseDClick(grid.windowHandle(), Qt::LeftButton, {}, grid.View.viewport()->mapTo(&grid, place));
-            TypeKeys(grid, "aimed at↵");
+            TypeKeys(grid, "aimed-at↵");
             table.CheckBrowseMode();
-            EXPECT_THAT(db.Shell("select id from t where name = 'aimed at'"), ElementsAre(id));
+            EXPECT_THAT(db.Shell("select id from t where name = 'aimed-at'"), ElementsAre(id));
         }
     }
 }
