@@ -164,6 +164,23 @@ bool IsAddress(const QString& text)
     return text.contains(digit) && text.contains(capital) && std::ranges::all_of(text.split(separator), isName);
 }
 
+bool IsOfOtherKind(const QString& former, const QString& typed)
+{
+    enum class TKind { Any, Name, Number, MailAddress };
+    const auto kindOf = [](const QString& text) {
+        constexpr qsizetype LongestCode = 2;
+        const bool hasLetters = std::ranges::any_of(text, [](QChar character) { return character.isLetter(); });
+        const bool hasDigits = std::ranges::any_of(text, [](QChar character) { return character.isDigit(); });
+        if (text.size() <= LongestCode || (!hasLetters && !hasDigits))
+            return TKind::Any;
+        if (text.contains(u'@'))
+            return TKind::MailAddress;
+        return hasLetters && hasDigits ? TKind::Any : hasDigits ? TKind::Number : TKind::Name;
+    };
+    const TKind kind = kindOf(former);
+    return kind != TKind::Any && kindOf(typed) != TKind::Any && kindOf(typed) != kind;
+}
+
 bool ContinuesText(const QString& text, const QString& typed)
 {
     return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);

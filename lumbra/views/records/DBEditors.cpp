@@ -46,6 +46,12 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+bool ChangesText(const QKeyEvent& key)
+{
+    return IsText(key) || key.matches(QKeySequence::Paste) || key.key() == Qt::Key_Backspace ||
+           key.key() == Qt::Key_Delete;
+}
+
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:
@@ -285,6 +291,12 @@ void TZentDBEditor::Edited()
             Guard([this] { RecordChanged(nullptr); });
     });
     FLink->Edit();
+}
+
+void TZentDBEditor::DropTypedText()
+{
+    FModified = false;
+    RecordChanged(nullptr);
 }
 
 /// A text that is refused stays in the control, which gets the focus. The next one replaces it.

@@ -17,6 +17,8 @@ class TZentLabel;
 
 /// The key types a character.
 bool IsText(const QKeyEvent& key);
+/// Or it pastes or deletes some.
+bool ChangesText(const QKeyEvent& key);
 
 /// What all of them do: show the value as it is stored, begin editing the record at the user's first change, and
 /// write the field only after such a change. The field is found by its name, so it may be made anew meanwhile.
@@ -31,6 +33,9 @@ public:
     TField* GetField() const;
     /// The record gets it only when it is posted.
     bool HasTypedText() const { return FModified && GetText() != FShownText; }
+    /// The one that stands in the record, as it is edited.
+    const QString& GetFormerText() const { return FShownText; }
+    void DropTypedText();
     virtual QString GetText() const = 0;
 
 protected:

@@ -7,6 +7,7 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
@@ -19,6 +20,7 @@
 #include "lumbra/views/viewers/BlobView.h"
 #include "lumbra/views/viewers/ImageView.h"
 #include "lumbra/views/viewers/MemoView.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
@@ -210,11 +212,11 @@ void TfrmRecordEditor::FocusFirstEditor(bool (*isPassedOver)(const TField&))
         (first == editors.end() ? editors.front() : *first)->setFocus(Qt::TabFocusReason);
 }
 
-/// Behind the last one comes a new one, and behind a new one the next of them.
+/// Also where the new one is the first of all.
 void TfrmRecordEditor::GoToNextRecord()
 {
     QToolButton& next = FNavigator->GetButton(nbNext);
-    (next.isEnabled() && !IsTypingNewRecord() ? next : FNavigator->GetButton(nbAppend)).click();
+    (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
 /// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
@@ -255,7 +257,12 @@ void TfrmRecordEditor::FocusAnew()
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
 void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
 {
-    act = button == nbCancel || button == nbDelete || ConfirmLoneText();
+    // Behind a new record comes the next of them, also where it was begun among the others.
+    if (button == nbNext && IsTypingNewRecord()) {
+        act = false;
+        return FNavigator->GetButton(nbAppend).click();
+    }
+    act = button == nbCancel || button == nbDelete || ConfirmTypedTexts();
     if (!act)
         return;
     FFollowsText = false;
@@ -555,9 +562,9 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (IsText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
+    if (ChangesText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
         return true;
-    if (IsText(key))
+    if (ChangesText(key))
         FHabits.Type(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
@@ -595,7 +602,8 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
         return false;
     const QString question =
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
-        Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName());
+        Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName()) +
+        u' ' + Localize("Either way, type the text again.");
     // "No" is said of one round of remarks, and not of all work. Esc says nothing.
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
@@ -623,6 +631,33 @@ bool TfrmRecordEditor::ConfirmLoneText()
                        Localize("Ctrl+Enter begins another line in a text."));
 }
 
+/// Whoever types without looking believes to be in another field, or a whole card is shifted by one.
+bool TfrmRecordEditor::ConfirmOtherKinds()
+{
+    constexpr qsizetype Shown = 60;
+    for (TZentDBEditor* editor : FRecordGroupBox->findChildren<TZentDBEditor*>()) {
+        const TField* field = editor->GetField();
+        const QString former = editor->GetFormerText();
+        if (!editor->HasTypedText() || !field || !TextFieldTypes.Contains(field->GetDataType()) ||
+            FMixedFields.contains(field->GetFieldName()) || !IsOfOtherKind(former, editor->GetText()))
+            continue;
+        const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(Shown),
+                                          editor->GetText().left(Shown), field->GetDisplayName());
+        if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes) {
+            editor->DropTypedText();
+            editor->setFocus(Qt::TabFocusReason);
+            return false;
+        }
+        FMixedFields.insert(field->GetFieldName());
+    }
+    return true;
+}
+
+bool TfrmRecordEditor::ConfirmTypedTexts()
+{
+    return ConfirmLoneText() && ConfirmOtherKinds();
+}
+
 bool TfrmRecordEditor::CloseQuery()
 {
     // Of a stored record, what was changed in the grid would stay.
@@ -632,7 +667,7 @@ bool TfrmRecordEditor::CloseQuery()
     // Whoever has come from a half typed row of the grid goes on with that.
     FEndsWithNewRecord = GetModalResult() == mrOk && dataSet && !FIsBegunInGrid && IsAtNewRecord();
     if (dataSet && dataSet->IsEditing()) {
-        if (GetModalResult() == mrOk && !ConfirmLoneText())
+        if (GetModalResult() == mrOk && !ConfirmTypedTexts())
             return false;
         if (GetModalResult() == mrOk && !IsInUntouchedRow(*dataSet))
             dataSet->Post();

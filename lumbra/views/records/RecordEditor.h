@@ -8,6 +8,7 @@
 #include "platform/data/DataSource.h"
 
 #include <QElapsedTimer>
+#include <QSet>
 
 class QScrollArea;
 class TTextKinds;
@@ -65,7 +66,9 @@ private:
     void OfferNextRecord();
     void GoBackToLastField();
     bool IsTypedOn(const QKeyEvent& key) const;
+    bool ConfirmTypedTexts();
     bool ConfirmLoneText();
+    bool ConfirmOtherKinds();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
@@ -88,6 +91,8 @@ private:
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
     bool FBeginsAnew = false;
+    /// Fields in which the user has confirmed a text of another kind.
+    QSet<QString> FMixedFields;
     bool FEndsWithNewRecord = false;
     /// That was typed last, also if it is stored already.
     qint64 FNewRecord = -1;

@@ -915,6 +915,22 @@ TEST_F(Viewers, WhatIsTypedBehindANewRecordReplacesNoStoredOne)
     }
 }
 
+TEST_F(Viewers, NextBehindANewRecordAmongTheOthersBeginsTheNextOfThem)
+{
+    Open("create table t(name text, phone text); insert into t values ('Ann', '1'), ('Zoe', '9')");
+    Rows().Last();
+    const TDialogDriver user({[](QDialog& form) {
+        const auto& navigator = *form.findChild<TZentDBNavigator*>();
+        navigator.GetButton(nbInsert).click();
+        TypeKeys(form, "Ben⇥2");
+        navigator.GetButton(nbNext).click();
+        TypeKeys(form, "Cem⇥3");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "Zoe|9", "Ben|2", "Cem|3"));
+}
+
 TEST_F(Viewers, WhatIsTypedBehindOKIsAnotherRecord)
 {
     Open("create table t(name text, phone text); insert into t values ('Ann', '1')");
@@ -997,6 +1013,36 @@ TEST_F(Viewers, ItAsksWhereToGoOnBehindARecordThatNeededSeveralValues)
             form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
             TypeKeys(form, keys);
             PressButton(form, "OK");
+        };
+        const TDialogDriver user({type, Pressing(answer)});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
+TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
+{
+    // Of the second record he has mended the name too, and the next number goes there.
+    const std::pair<const char*, QStringList> cases[] = {{"Yes", {"Ann|0777", "Bea|20222", "0778|30333"}},
+                                                         {"No", {"Ann|0777", "Bea|20222", "Cem|0778"}}};
+    for (const auto& [answer, rows] : cases) {
+        Open("create table t(name text, phone text);"
+             "insert into t values ('Ann', '10111'), ('Ben', '20222'), ('Cem', '30333')");
+        const TStep type = [answer = answer](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            TypeKeys(form, "⇥0777");
+            PressKey(form, Qt::Key_PageDown);
+            Click(EditorOf(form, "name"));
+            PressKey(form, Qt::Key_A, Qt::ControlModifier);
+            TypeKeys(form, "Bea");
+            PressKey(form, Qt::Key_PageDown);
+            TypeKeys(form, "0778");
+            PressButton(form, "OK");
+            if (answer == QString("No")) {
+                TypeKeys(form, "⇥0778");
+                PressButton(form, "OK");
+            }
         };
         const TDialogDriver user({type, Pressing(answer)});
         TfrmRecordEditor(Rows()).Execute();
