@@ -3,6 +3,7 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/Pictures.h"
@@ -248,7 +249,20 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
         QToolTip::hideText();
 }
 
-/// A date as the country writes it, or a "no", seems to stand in no record.
+/// A date as the country writes it, a "no", or a customer without his accent seems to stand in no record, and might be
+/// entered once more.
+static QString ExplainMiss(const TField& field, const QString& text)
+{
+    if (const QString form = field.DescribeForm(text); !form.isEmpty())
+        return form;
+    if (text.startsWith(u'<') || text.startsWith(u'>'))
+        return Localize("The filter doesn't compare values. A click on the heading sorts them.");
+    const auto isPlainLetter = [](QChar character) { return character.isLetter() && character < u'\x80'; };
+    if (TextFieldTypes.Contains(field.GetDataType()) && std::ranges::any_of(text, isPlainLetter))
+        return Localize("Accents count: \"e\" doesn't find \"\u00E9\".");
+    return {};
+}
+
 void TGridFilter::ExplainEmptiness()
 {
     constexpr int Milliseconds = 15'000;
@@ -256,8 +270,8 @@ void TGridFilter::ExplainEmptiness()
         const TField* field = FData.Model.GetField(column);
         const QString text = field ? FCriteria.Texts.value(field->GetFieldName()) : QString();
         QLineEdit& edit = *FEdits[column];
-        if (const QString form = text.isEmpty() ? text : field->DescribeForm(text); !form.isEmpty())
-            QToolTip::showText(edit.mapToGlobal(QPoint(0, edit.height())), form, &edit, {}, Milliseconds);
+        if (const QString reason = text.isEmpty() ? text : ExplainMiss(*field, text); !reason.isEmpty())
+            QToolTip::showText(edit.mapToGlobal(QPoint(0, edit.height())), reason, &edit, {}, Milliseconds);
     }
 }
 

@@ -284,15 +284,20 @@ TEST(GridFilter, EachTypeHasItsCondition)
     }
 }
 
-TEST(GridFilter, WhoeverFindsNothingIsToldHowADateOrAYesIsWritten)
+TEST(GridFilter, WhoeverFindsNothingIsToldWhatTheFilterExpects)
 {
-    TTestDatabase db("create table t(day date, paid boolean); insert into t values ('2027-01-25', 0)");
+    TTestDatabase db("create table t(day date, paid boolean, name text, price int);"
+                     "insert into t values ('2027-01-25', 0, 'Zo\u00EB', 20)");
     TOpenTable table(db, "t");
     TShownGrid grid(table);
     grid.SetShowFilter(true);
     const std::tuple<int, QString, QString> cases[] = {{1, "1", ""},
                                                        {0, "25/01/2027", "A date is written as 2026-12-15."},
-                                                       {1, "no", "Yes is written as 1, no as 0."}};
+                                                       {1, "no", "Yes is written as 1, no as 0."},
+                                                       {2, "zoe", "Accents count: \"e\" doesn't find \"\u00E9\"."},
+                                                       {3, ">10",
+                                                        "The filter doesn't compare values. A click on the "
+                                                        "heading sorts them."}};
     for (const auto& [column, text, hint] : cases) {
         grid.Filter(column, text);
         EXPECT_EQ(table.GetRecordCount(), 0);
