@@ -6,6 +6,8 @@
 
 int RunModal(QDialog& dialog)
 {
+    if (TDialogsRejected::IsActive())
+        return QDialog::Rejected;
     // Without a transient parent the desktop may put the dialog behind the window that it blocks.
     const QWidget* active = TForm::ActiveWindow();
     if (active && active != &dialog && !dialog.parentWidget()) {

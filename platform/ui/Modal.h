@@ -8,5 +8,19 @@ class QDialog;
 /// The answer is the dialog's result.
 int RunModal(QDialog& dialog);
 
+/// While one lives, RunModal answers QDialog::Rejected. It makes no window either: once the display server is gone,
+/// that would end the process.
+class TDialogsRejected {
+public:
+    TDialogsRejected() { ++FCount; }
+    ~TDialogsRejected() { --FCount; }
+    Q_DISABLE_COPY_MOVE(TDialogsRejected)
+
+    static bool IsActive() { return FCount > 0; }
+
+private:
+    static inline int FCount = 0;
+};
+
 /// The part of RunModal that waits for the user; tests replace it.
 THook<int(QDialog&)>& ModalHook();

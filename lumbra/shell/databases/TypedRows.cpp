@@ -3,7 +3,9 @@
 #include "lumbra/schema/model/Metadata.h"
 #include "lumbra/schema/viewmodels/RowsViewModel.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
+#include "platform/ui/Modal.h"
 
 #include <algorithm>
 
@@ -90,6 +92,25 @@ void PostTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& 
 {
     for (TDataSet* rows : GetTypedRows(tabs, databases))
         PostTypedRow(*rows, tabs);
+}
+
+void StoreRowsUnasked(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases, QDeadlineTimer deadline)
+{
+    const TDialogsRejected rejected;
+    for (TDLSQLiteMetadata* metadata : databases) {
+        TDLSQLiteDatabase& database = *metadata->GetDatabase();
+        for (TDataSet* rows : RowsOnShow(tabs, {metadata})) {
+            if (!rows->IsEditing() || database.IsBusy() || database.GetInTransaction())
+                continue;
+            Guard([&] {
+                database.Execute(Format("pragma busy_timeout = %d", deadline.remainingTime()));
+                Guard([&] { rows->UpdateRecord(); });
+                // Else the editors would be asked for their texts again.
+                const TControlsDisabled disabled(*rows);
+                rows->CheckBrowseMode();
+            });
+        }
+    }
 }
 
 void TakeBackTypedRow(TDataSet& rows, const TViewModelList& tabs)

@@ -3,6 +3,7 @@
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/databases/Extensions.h"
+#include "lumbra/shell/databases/TypedRows.h"
 #include "lumbra/shell/run/RememberedDatabases.h"
 #include "lumbra/shell/sql/SQLViewModel.h"
 #include "lumbra/shell/tabs/Tabs.h"
@@ -75,6 +76,10 @@ void TProgramRun::PrepareUnaskedEnd()
         Guard([&] { tab->SaveUnasked(FMain.Settings().GetAutoSaveFiles()); });
     for (const TDLSQLiteMetadata* metadata : *FMain.GetMetadataList())
         metadata->GetDatabase()->Interrupt();
+    // Other programs end at the same time, and let go of their files. The desktop waits only for a few seconds.
+    if (!FPatience)
+        FPatience = std::chrono::seconds(2);
+    StoreRowsUnasked(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList()), *FPatience);
 }
 
 void TProgramRun::EndUnasked()

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QDeadlineTimer>
+
+#include <optional>
+
 class TLumbraMainViewModel;
 
 /// The two ends of a run: it picks up where the last one stopped, and before it ends it asks about unfinished work
@@ -13,10 +17,10 @@ public:
     void Restore();
     /// False when the user cancels. What cannot be posted, committed or saved raises, and is still there.
     bool ConfirmClose();
-    /// The program is being ended from outside. Saves the scripts at once and stops running statements. It may be
-    /// called in the middle of their work, and any number of times.
+    /// The program is being ended from outside. Saves the scripts and typed rows at once and stops running statements.
+    /// It may be called in the middle of their work, and any number of times.
     void PrepareUnaskedEnd();
-    /// From now on ConfirmClose asks nothing: the scripts are saved, and other unfinished work is dropped.
+    /// From now on ConfirmClose asks nothing: scripts and typed rows are saved, and other unfinished work is dropped.
     void EndUnasked();
     /// Databases and extensions, once.
     void Remember();
@@ -30,4 +34,6 @@ private:
     TLumbraMainViewModel& FMain;
     bool FRestored = false;
     bool FIsUnasked = false;
+    /// How long an unasked end waits for locked files.
+    std::optional<QDeadlineTimer> FPatience;
 };

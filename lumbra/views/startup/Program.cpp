@@ -142,8 +142,7 @@ int TLumbraProgram::Run() const
     const int result = QApplication::exec();
     if (termination.IsAsked() && FMainForm->isVisible()) {
         // Nobody is there to answer a dialog, and the desktop waits only for a few seconds.
-        ModalHook().Redirect([](QDialog&) { return int(QDialog::Rejected); });
-        const auto restore = qScopeGuard([] { ModalHook().Restore(); });
+        const TDialogsRejected rejected;
         run.EndUnasked();
         FMainForm->Close();
     }

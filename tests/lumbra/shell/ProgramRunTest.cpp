@@ -1,9 +1,13 @@
 #include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
+#include "lumbra/ui/grid/DBGrid.h"
+#include "platform/rtl/Format.h"
 #include "platform/rtl/Streams.h"
 #include "tests/lumbra/shell/ShellFixture.h"
 #include "tests/support/files/TestFiles.h"
+
+#include <QElapsedTimer>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -250,6 +254,95 @@ TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfD
     EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"select 'untitled'", "select 'changed'", "select 'odd'"}));
     EXPECT_EQ(Folder.Read("odd.sql"), "select '\xff\xfe\xfd'");
     EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("old"));
+}
+
+TEST_F(ProgramRun, AnEndFromOutsideStoresTypedRowsOnceIfSQLiteTakesThem)
+{
+    const std::tuple<void (TDataSet::*)(), const char*, QStringList> cases[] = {
+        {&TDataSet::Edit, "b", {"old|typed"}},
+        {&TDataSet::Append, "a", {"old|1", "typed|"}},
+        {&TDataSet::Append, "b", {"old|1"}},
+    };
+    int number = 0;
+    for (const auto& [begin, field, stored] : cases) {
+        const THandledFailures failures;
+        Start();
+        const QString file = MakeFile(Format("%d.db", ++number), "create table t(a not null, b);"
+                                                                 "insert into t values ('old', 1)");
+        Open(file);
+        RunSQL("select a, b from t");
+        (Tab().Rows().*begin)();
+        Tab().Rows().FieldByName(field).SetAsString("typed");
+
+        // Where the display server goes first, nothing more is called.
+        Main->ProgramRun().PrepareUnaskedEnd();
+        EXPECT_EQ(RunShell(file, "select * from t;"), stored);
+        Main->ProgramRun().EndUnasked();
+        ASSERT_TRUE(Close());
+        EXPECT_EQ(RunShell(file, "select * from t;"), stored);
+    }
+}
+
+TEST_F(ProgramRun, AnEndFromOutsideStoresNoTextThatItsUserIsOrWouldBeAskedAbout)
+{
+    for (const bool isAsked : {false, true}) {
+        Start();
+        const QString file = MakeFile(isAsked ? "asked.db" : "open.db",
+                                      "create table t(note text, done);"
+                                      "insert into t values ('rings at the door, the bell is broken', 0)");
+        Open(file);
+        RunSQL("select note, done from t");
+        TDataSource source;
+        source.SetDataSet(&Tab().Rows());
+        TZentDBGrid grid;
+        grid.SetDataSource(&source);
+        ShowActive(grid);
+        grid.setFocus();
+        Tab().Rows().Edit();
+        Tab().Rows().FieldByName("done").SetAsString("1");
+        grid.GetView().SetCurrentColumn(0);
+        TypeKeys(grid, "paid");
+
+        const auto end = [this](QDialog& dialog) {
+            Main->ProgramRun().PrepareUnaskedEnd();
+            dialog.reject();
+        };
+        if (isAsked) {
+            const TDialogDriver user({end});
+            TypeKeys(grid, "↵");
+        } else {
+            const TDialogDriver nobody;
+            Main->ProgramRun().PrepareUnaskedEnd();
+        }
+        EXPECT_THAT(RunShell(file, "select * from t;"), ElementsAre("rings at the door, the bell is broken|1"));
+    }
+}
+
+TEST_F(ProgramRun, AnEndFromOutsideNeitherDisturbsAStatementNorWaitsLongForALockedFile)
+{
+    Start();
+    const QString file = MakeFile("shop.db", "create table t(a); insert into t values ('old')");
+    Open(file);
+    RunSQL("pragma busy_timeout = 600000; select a from t");
+    Tab().Rows().Edit();
+    Tab().Rows().FieldByName("a").SetAsString("typed");
+    const THandledFailures failures;
+
+    Database().OnProgress = [this](QObject*, bool&) { Main->ProgramRun().PrepareUnaskedEnd(); };
+    EXPECT_THROW(
+        Database().Execute("with recursive n(i) as (select 1 union all select i + 1 from n) select sum(i) from n"),
+        ESQLiteException);
+    Database().OnProgress = {};
+    EXPECT_THAT(failures.Messages(), IsEmpty());
+    {
+        const TOtherProgram other(file, "begin immediate;");
+        QElapsedTimer clock;
+        clock.start();
+        Main->ProgramRun().PrepareUnaskedEnd();
+        EXPECT_LT(clock.elapsed(), 10'000);
+    }
+    Main->ProgramRun().EndUnasked();
+    EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("typed"));
 }
 
 TEST_F(ProgramRun, WhatExistsOnlyInMemoryIsLostOnlyAfterAYesOrAnEndFromOutside)

@@ -160,6 +160,10 @@ void TCellEditing::AskAboutLostText()
     // In a new record nothing is stored yet.
     if (!dataSet || !field || dataSet->GetState() == dsInsert)
         return;
+    // A program that is ended meanwhile stores the row without this text.
+    if (FIsAsking)
+        throw EAbort();
+    const QScopedValueRollback asking(FIsAsking, true);
     const QString typed = FEditor->GetText();
     const auto [meant, isFinal] =
         FReplacedText.Ask(*field, FCell.data(Qt::EditRole).toString(), typed, [this] { return IsAmongNotes(); });

@@ -110,6 +110,8 @@ private:
     QModelIndex FCell;
     /// The editor holds a text that the record does not have yet.
     bool FModified = false;
+    /// The user is being asked what becomes of it.
+    bool FIsAsking = false;
     bool FClickedInside = false;
     /// A single click has opened the editor, and nobody has touched it since.
     bool FIsAsClicked = false;
