@@ -478,9 +478,9 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return true;
     if (!SameText(field.GetOrigin(), "id"))
         return false;
-    // Whoever numbers his records himself begins with 100 or 1001, and seldom with 1. Of the others' first records,
+    // Whoever numbers his records himself begins with 10 or 1001, and seldom with 1. Of the others' first records,
     // some are deleted by now.
-    constexpr qint64 LeastOwnNumber = 100;
+    constexpr qint64 LeastOwnNumber = 10;
     const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     try {

@@ -24,7 +24,10 @@ void TEntryHabits::Type(QWidget& field)
         return;
     FFirstField = &field;
     FIsFirstClicked = isClicked;
-    if (const auto* memo = qobject_cast<QPlainTextEdit*>(&field); memo && !memo->document()->isEmpty())
+    const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
+    if (&field == FMendedField)
+        FAddsText = false;
+    else if (memo && !memo->document()->isEmpty())
         FAddsText = !memo->textCursor().hasSelection();
 }
 
@@ -37,7 +40,7 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
         FHomeField = FFirstField;
     QWidget* inMind = FindFieldInMind(record);
     FFieldInDoubt = FHasTyped && !inMind && FLastField != FHomeField ? FLastField : nullptr;
-    FFirstField = FClickedField = nullptr;
+    FFirstField = FClickedField = FMendedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;
     // What he types there is no new way to begin.

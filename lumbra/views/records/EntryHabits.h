@@ -12,6 +12,7 @@ class TEntryHabits {
 public:
     void Click(QWidget& field);
     void Type(QWidget& field);
+    void Delete(QWidget& field) { FMendedField = &field; }
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
@@ -48,6 +49,8 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
+    /// Of whose text he has deleted some: what he types there is the right one.
+    QWidget* FMendedField = nullptr;
     /// In a field that he has in mind, and not where he begins.
     bool FIsElsewhere = false;
     /// To which he comes back.

@@ -124,10 +124,10 @@ TZentDBEditor* CreateEditor(const TField& field, const TTextKinds& kinds, QWidge
 
 } // namespace
 
-TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey, TTextEnterKey inNames)
+TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey, TRecordAnswers answers)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey), FEnterKeyInNames(inNames)
+      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey), FAnswers(std::move(answers))
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -227,6 +227,14 @@ static void TellArrival(QWidget& editor)
         QApplication::sendEvent(&editor, &arrival);
 }
 
+/// What is typed next replaces the field's value, or is added to it, also if it has the focus already.
+static void ArriveAt(QWidget& editor)
+{
+    editor.clearFocus();
+    editor.setFocus(Qt::TabFocusReason);
+    TellArrival(editor);
+}
+
 static void GoToTextEnd(QWidget& editor)
 {
     if (auto* memo = qobject_cast<QPlainTextEdit*>(&editor))
@@ -245,9 +253,7 @@ void TfrmRecordEditor::FocusAnew()
                                               FRecordGroupBox->isAncestorOf(focused) ? focused : nullptr);
     if (!editor)
         return;
-    editor->clearFocus();
-    editor->setFocus(Qt::TabFocusReason);
-    TellArrival(*editor);
+    ArriveAt(*editor);
     if (FHabits.GoesOnWithText())
         GoToTextEnd(*editor);
     else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText())
@@ -393,10 +399,8 @@ void TfrmRecordEditor::RecordDropped()
     if (std::exchange(FDropsNewRecord, false))
         return FNavigator->GetButton(nbAppend).click();
     // The former value is back, and is replaced as before.
-    if (QWidget* focused = focusWidget(); FRecordGroupBox->isAncestorOf(focused)) {
-        focused->clearFocus();
-        focused->setFocus(Qt::TabFocusReason);
-    }
+    if (QWidget* focused = focusWidget(); FRecordGroupBox->isAncestorOf(focused))
+        ArriveAt(*focused);
 }
 
 void TfrmRecordEditor::GoToNextField()
@@ -441,7 +445,7 @@ TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
     if (&field == FNote || (text->HasSetCursor() && text->HasNote()))
         return tkNewLine;
     // Whoever has Enter begin a line in notes may type cards too, and would put a whole one into its first field.
-    return FEnterKey == tkNewLine && !text->HasRemark() ? FEnterKeyInNames : FEnterKey;
+    return FEnterKey == tkNewLine && !text->HasRemark() ? FAnswers.EnterKeyInNames : FEnterKey;
 }
 
 /// Some go from field to field with Enter, and others write notes of several lines. Either would put a value where it
@@ -457,7 +461,7 @@ bool TfrmRecordEditor::DoesEnterLeadOn(const QWidget& field)
         const bool isYes = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() == mrYes;
         const TTextEnterKey answer = isYes ? tkNewLine : tkNextField;
         if (const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget()); text && !text->HasRemark())
-            FEnterKeyInNames = answer;
+            FAnswers.EnterKeyInNames = answer;
         if (FEnterKey == tkAsk)
             FEnterKey = answer;
     }
@@ -564,8 +568,10 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (ChangesText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
         return true;
-    if (ChangesText(key))
+    if (IsText(key) || key.matches(QKeySequence::Paste))
         FHabits.Type(*static_cast<QWidget*>(watched));
+    else if (ChangesText(key))
+        FHabits.Delete(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
     if (IsEnter(key) && !(key.modifiers() & ~Qt::KeypadModifier)) {
@@ -595,7 +601,7 @@ static bool HasSelectedText(const QWidget& field)
 /// rest of his text is gone behind the question.
 bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
 {
-    QWidget* other = FBeginsAnew ? nullptr : FHabits.GetFieldInDoubt(field);
+    QWidget* other = FAnswers.BeginsAnew ? nullptr : FHabits.GetFieldInDoubt(field);
     const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
     if (!editor || !otherEditor || !editor->GetField() || !otherEditor->GetField() || !HasSelectedText(field))
@@ -607,7 +613,7 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
     // "No" is said of one round of remarks, and not of all work. Esc says nothing.
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    FBeginsAnew = answer == mrYes;
+    FAnswers.BeginsAnew = answer == mrYes;
     if (answer == mrNo) {
         other->setFocus(Qt::TabFocusReason);
         TellArrival(*other);
@@ -639,16 +645,16 @@ bool TfrmRecordEditor::ConfirmOtherKinds()
         const TField* field = editor->GetField();
         const QString former = editor->GetFormerText();
         if (!editor->HasTypedText() || !field || !TextFieldTypes.Contains(field->GetDataType()) ||
-            FMixedFields.contains(field->GetFieldName()) || !IsOfOtherKind(former, editor->GetText()))
+            FAnswers.MixedFields.contains(field->GetFieldName()) || !IsOfOtherKind(former, editor->GetText()))
             continue;
         const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(Shown),
                                           editor->GetText().left(Shown), field->GetDisplayName());
         if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes) {
             editor->DropTypedText();
-            editor->setFocus(Qt::TabFocusReason);
+            ArriveAt(*editor->focusProxy());
             return false;
         }
-        FMixedFields.insert(field->GetFieldName());
+        FAnswers.MixedFields.insert(field->GetFieldName());
     }
     return true;
 }
@@ -679,12 +685,10 @@ bool TfrmRecordEditor::CloseQuery()
 
 bool TRecordEditors::EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings)
 {
-    TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey(), FEnterKeyInNames);
-    editor.SetBeginsAnew(FBeginsAnew);
+    TfrmRecordEditor editor(dataSet, settings.GetTextEnterKey(), FAnswers);
     editor.Execute(fieldName);
-    FBeginsAnew = editor.GetBeginsAnew();
     settings.SetTextEnterKey(editor.GetEnterKey());
-    FEnterKeyInNames = editor.GetEnterKeyInNames();
+    FAnswers = editor.GetAnswers();
     return editor.EndsWithNewRecord();
 }
 

@@ -16,24 +16,30 @@ class TZentDBNavigator;
 class TZentGroupBox;
 class TZentLabel;
 
+/// What the user has answered while he was typing records.
+struct TRecordAnswers {
+    /// What Enter does in other texts, if it begins a line in notes.
+    TTextEnterKey EnterKeyInNames = tkAsk;
+    /// He types each record from the same field on, also where he has ended in another.
+    bool BeginsAnew = false;
+    /// Fields in which he has replaced a name by a number, or the like.
+    QSet<QString> MixedFields;
+};
+
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
 /// OK posts, and stays open with the user's input when that fails; every other way out cancels the edit.
 /// It lives for one Execute. Main thread only.
 class TfrmRecordEditor : public TDialogForm {
     Q_OBJECT
 public:
-    /// What Enter does in notes, and in other texts if it begins a line in those.
-    explicit TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey = tkNextField, TTextEnterKey inNames = tkAsk);
+    explicit TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey = tkNextField, TRecordAnswers answers = {});
 
     /// Begins in that field, unless it is the key. Raises, before anything is shown, for a field of a type that has no
     /// editor.
     void Execute(const QString& fieldName = {});
     /// As the user has answered meanwhile.
     TTextEnterKey GetEnterKey() const { return FEnterKey; }
-    TTextEnterKey GetEnterKeyInNames() const { return FEnterKeyInNames; }
-    /// The user has said that he types each record from the same field on, also where he has ended in another.
-    bool GetBeginsAnew() const { return FBeginsAnew; }
-    void SetBeginsAnew(bool value) { FBeginsAnew = value; }
+    const TRecordAnswers& GetAnswers() const { return FAnswers; }
     /// OK has ended it at a record that was typed in it, or at the next.
     bool EndsWithNewRecord() const { return FEndsWithNewRecord; }
 
@@ -83,16 +89,13 @@ private:
     TZentDBNavigator* FNavigator;
     TEntryHabits FHabits;
     TTextEnterKey FEnterKey;
-    TTextEnterKey FEnterKeyInNames;
+    TRecordAnswers FAnswers;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.
     bool FIsBegunInGrid = false;
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
-    bool FBeginsAnew = false;
-    /// Fields in which the user has confirmed a text of another kind.
-    QSet<QString> FMixedFields;
     bool FEndsWithNewRecord = false;
     /// That was typed last, also if it is stored already.
     qint64 FNewRecord = -1;
@@ -119,7 +122,5 @@ public:
     void EditBlob(TField& field) override;
 
 private:
-    /// As the user has answered last.
-    TTextEnterKey FEnterKeyInNames = tkAsk;
-    bool FBeginsAnew = false;
+    TRecordAnswers FAnswers;
 };

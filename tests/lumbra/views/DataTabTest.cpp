@@ -118,7 +118,7 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
         {"nr integer primary key autoincrement", 1, given},
         {"id integer primary key", 1, given},
         {"id integer primary key", 7, {"7|820|5", "8|821|6", "9|822|7", "10|823|8"}},
-        {"id integer primary key", 101, {"101|820|5", "821|6|", "822|7|", "823|8|"}},
+        {"id integer primary key", 10, {"10|820|5", "821|6|", "822|7|", "823|8|"}},
         {"nr integer primary key", 1, {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
     for (const auto& [key, first, rows] : cases) {
         Open(Format("create table t(%s, member int, amount int); insert into t values (%d, 820, 5)", key, first));

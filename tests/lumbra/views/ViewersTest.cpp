@@ -987,9 +987,7 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         TypeKeys(form, "Dora");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor editor(Rows());
-    editor.SetBeginsAnew(true);
-    editor.Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
 
@@ -1024,7 +1022,7 @@ TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
 {
     // Of the second record he has mended the name too, and the next number goes there.
     const std::pair<const char*, QStringList> cases[] = {{"Yes", {"Ann|0777", "Bea|20222", "0778|30333"}},
-                                                         {"No", {"Ann|0777", "Bea|20222", "Cem|0778"}}};
+                                                         {"No", {"Ann|0777", "Bea|20222", "Cid|0778"}}};
     for (const auto& [answer, rows] : cases) {
         Open("create table t(name text, phone text);"
              "insert into t values ('Ann', '10111'), ('Ben', '20222'), ('Cem', '30333')");
@@ -1039,8 +1037,9 @@ TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
             PressKey(form, Qt::Key_PageDown);
             TypeKeys(form, "0778");
             PressButton(form, "OK");
+            // The former name is back, and selected.
             if (answer == QString("No")) {
-                TypeKeys(form, "⇥0778");
+                TypeKeys(form, "Cid⇥0778");
                 PressButton(form, "OK");
             }
         };
@@ -1303,9 +1302,7 @@ TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
         PressButton(form, "OK");
     };
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor editor(Rows());
-    editor.SetBeginsAnew(true);
-    editor.Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
 }
 
@@ -1377,9 +1374,7 @@ TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
         TypeKeys(form, "8");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor editor(Rows());
-    editor.SetBeginsAnew(true);
-    editor.Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
     EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
 
@@ -1402,7 +1397,7 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
-        TfrmRecordEditor(Rows(), tkNewLine, tkNewLine).Execute();
+        TfrmRecordEditor(Rows(), tkNewLine, {.EnterKeyInNames = tkNewLine}).Execute();
         PressEditButton("b");
         EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;
     }

@@ -15,17 +15,17 @@ namespace {
 /// Of the texts that he has replaced in a column.
 constexpr int EnoughToKnow = 2;
 
-/// As "+cable", "- 2 covers", "-> quote" or "(3 torn)". Telephone numbers begin alike.
+/// As "+2 cables", "- cover", "-> quote" or "(3 torn)". Telephone numbers begin alike.
 bool IsAddition(const QString& typed)
 {
-    static const QRegularExpression beginning("^([-+>]+ *|\\()(\\d{1,3} +)?\\p{L}");
+    static const QRegularExpression beginning("^(\\+ *(\\d{1,3} +)?|[->]+ +|\\((\\d{1,3} +)?)\\p{L}");
     return typed.contains(beginning);
 }
 
-/// As "spine glued" behind "worn". Names of two words have capitals, and a mended text begins as before.
+/// As "spine glued" behind "worn". Names end with a capital word, and a mended text begins as before.
 bool MayContinueWord(const QString& former, const QString& typed)
 {
-    static const QRegularExpression phrase("\\p{L}.* \\p{Ll}|^\\d+ \\p{Ll}");
+    static const QRegularExpression phrase("^(\\d+ )?\\p{Ll}\\S* |^\\p{L}.* \\p{Ll}\\S*$");
     return !former.contains(u' ') && former.front().isLetter() && typed.contains(phrase) &&
            former.front().toLower() != typed.front().toLower();
 }

@@ -758,7 +758,8 @@ TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfAWordThatADoubleClickHasMark
                                         {"2 pages torn", "worn, 2 pages torn"},
                                         {"+cover", "worn, +cover"},
                                         {"(3 torn)", "worn, (3 torn)"},
-                                        {"San Remo", "San Remo"},
+                                        {"Frankfurt am Main", "Frankfurt am Main"},
+                                        {"-19 C", "-19 C"},
                                         {"worm-eaten and old", "worm-eaten and old"}}) {
         TTestDatabase db("create table t(state text); insert into t values ('worn')");
         TOpenTable table(db, "t");
