@@ -138,12 +138,13 @@ bool IsRemark(const QString& text)
 
 bool IsShortRemark(const QString& text, const QString& column)
 {
-    // Neither "notebook" nor "memory" nor "observer".
+    // Neither "notebook" nor "memory" nor "observer". In databases accents are often left out.
     static const QRegularExpression name(
-        "(notes?|notas|notate?r?|comments?|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|remark|remarque|commenta?ir|commenti|"
-        "coment[aá]r|komment|observa|osserva|anota[cç]|bemerk|bemærk|anmerk|anmärk|opmerk|merknad|hinweis|vermerk|"
-        "athugasemd|huom|märkus|piezīm|pastab|uwag|poznám|megjegyz|napomen|opomb|shënim|açıklama|catatan|ghi.?ch[uú]|"
-        "примеч|приміт|забележ|σημε[ιί]|הער|ملاحظ|หมายเหตุ|備考|备注|비고",
+        "(notes?|notas|notate?r?|comments?|memo|(?<!\\p{L})obs)(?!\\p{L})|notiz|notlar|remark|remarque|commenta?ir|"
+        "commenti|coment[aá]r|komment|observa|osserva|anota[cç]|bemerk|bem(æ|ae)rk|anmerk|anm[aä]rk|anteckn|opmerk|"
+        "merknad|hinweis|vermerk|athugasemd|huom|märkus|piez[iī]m|pastab|uwag|pozn[aá]m|megjegyz|napomen|bilje[sš]k|"
+        "opomb|sh[eë]nim|a[cç][iı]klama|catatan|ghi.?ch[uú]|примеч|приміт|забележ|σημε[ιί]|παρατ[ηή]ρ|הער|ملاحظ|"
+        "หมายเหตุ|備考|备注|비고",
         QRegularExpression::CaseInsensitiveOption);
     return text.trimmed().contains(u' ') && column.contains(name);
 }

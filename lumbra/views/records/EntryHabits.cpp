@@ -25,10 +25,18 @@ void TEntryHabits::Type(QWidget& field)
     FFirstField = &field;
     FIsFirstClicked = isClicked;
     const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
-    if (&field == FMendedField)
-        FAddsText = false;
-    else if (memo && !memo->document()->isEmpty())
+    const bool hasText = memo && !memo->document()->isEmpty();
+    FMendsEnd &= hasText && &field == FMendedField;
+    if (hasText && &field != FMendedField)
         FAddsText = !memo->textCursor().hasSelection();
+}
+
+void TEntryHabits::Delete(QWidget& field)
+{
+    FHasBeenHome |= &field == FHomeField;
+    FLastField = FMendedField = &field;
+    const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
+    FMendsEnd = memo && !memo->textCursor().hasSelection();
 }
 
 QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)

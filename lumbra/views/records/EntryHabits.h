@@ -12,7 +12,7 @@ class TEntryHabits {
 public:
     void Click(QWidget& field);
     void Type(QWidget& field);
-    void Delete(QWidget& field) { FMendedField = &field; }
+    void Delete(QWidget& field);
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
@@ -28,6 +28,11 @@ public:
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText && !FIsElsewhere; }
+    /// He has mended the end of the last record's text, and Backspace is to do so here, although all is selected.
+    bool MendsEndOf(const QWidget& field) const
+    {
+        return FMendsEnd && !FHasTyped && !FMendedField && &field == FHomeField;
+    }
 
 private:
     struct TLeft {
@@ -49,8 +54,9 @@ private:
     bool FHasTyped = false;
     bool FHasBeenHome = false;
     bool FAddsText = false;
-    /// Of whose text he has deleted some: what he types there is the right one.
+    /// Of whose text he has deleted some, which doesn't tell whether he adds to others.
     QWidget* FMendedField = nullptr;
+    bool FMendsEnd = false;
     /// In a field that he has in mind, and not where he begins.
     bool FIsElsewhere = false;
     /// To which he comes back.

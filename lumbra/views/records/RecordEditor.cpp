@@ -568,6 +568,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (ChangesText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
         return true;
+    if (key.key() == Qt::Key_Backspace && FHabits.MendsEndOf(*static_cast<QWidget*>(watched)))
+        GoToTextEnd(*static_cast<QWidget*>(watched));
     if (IsText(key) || key.matches(QKeySequence::Paste))
         FHabits.Type(*static_cast<QWidget*>(watched));
     else if (ChangesText(key))
@@ -601,10 +603,11 @@ static bool HasSelectedText(const QWidget& field)
 /// rest of his text is gone behind the question.
 bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
 {
-    QWidget* other = FAnswers.BeginsAnew ? nullptr : FHabits.GetFieldInDoubt(field);
+    QWidget* other = FHabits.GetFieldInDoubt(field);
     const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!editor || !otherEditor || !editor->GetField() || !otherEditor->GetField() || !HasSelectedText(field))
+    if (!editor || !otherEditor || !editor->GetField() || !otherEditor->GetField() || !HasSelectedText(field) ||
+        FAnswers.FirstFields.contains(editor->GetField()->GetFieldName()))
         return false;
     const QString question =
         Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
@@ -613,7 +616,8 @@ bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
     // "No" is said of one round of remarks, and not of all work. Esc says nothing.
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    FAnswers.BeginsAnew = answer == mrYes;
+    if (answer == mrYes)
+        FAnswers.FirstFields.insert(editor->GetField()->GetFieldName());
     if (answer == mrNo) {
         other->setFocus(Qt::TabFocusReason);
         TellArrival(*other);

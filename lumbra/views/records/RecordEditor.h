@@ -20,8 +20,8 @@ class TZentLabel;
 struct TRecordAnswers {
     /// What Enter does in other texts, if it begins a line in notes.
     TTextEnterKey EnterKeyInNames = tkAsk;
-    /// He types each record from the same field on, also where he has ended in another.
-    bool BeginsAnew = false;
+    /// Fields from which he types each record, also where he has ended in another.
+    QSet<QString> FirstFields;
     /// Fields in which he has replaced a name by a number, or the like.
     QSet<QString> MixedFields;
 };

@@ -815,6 +815,38 @@ TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
     EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
 }
 
+TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
+{
+    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
+        {"the last digit of each", "←9", "←8", {"119", "228", "338"}},
+        {"one digit, and then whole numbers", "←9", "777", {"119", "777", "777"}},
+        {"each emptied first", "←←←999", "←888", {"999", "888", "888"}},
+        {"digits added", "9", "9", {"1119", "222 9", "333 9"}},
+    };
+    for (const auto& [what, first, next, rows] : cases) {
+        SCOPED_TRACE(what);
+        Open("create table t(phone text); insert into t values ('111'), ('222'), ('333')");
+        const TDialogDriver user({[first = first, next = next](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            Click(EditorOf(form, "phone"));
+            PressKey(form, Qt::Key_End);
+            const auto type = [&](const QString& keys) {
+                for (const QChar key : keys)
+                    key == u'←' ? PressKey(form, Qt::Key_Backspace) : TypeKeys(form, QString(key));
+            };
+            type(first);
+            for (int record = 1; record < 3; ++record) {
+                PressKey(form, Qt::Key_PageDown);
+                type(next);
+            }
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), rows);
+    }
+}
+
 TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
 {
     Open("create table t(phone varchar(20), finding varchar(20)); insert into t values ('1', 'a'), ('2', 'b')");
@@ -987,7 +1019,7 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         TypeKeys(form, "Dora");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
 
@@ -1302,7 +1334,7 @@ TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
         PressButton(form, "OK");
     };
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
 }
 
@@ -1374,7 +1406,7 @@ TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
         TypeKeys(form, "8");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), tkNextField, {.BeginsAnew = true}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
     EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
 

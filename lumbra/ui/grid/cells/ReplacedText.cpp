@@ -18,14 +18,15 @@ constexpr int EnoughToKnow = 2;
 /// As "+2 cables", "- cover", "-> quote" or "(3 torn)". Telephone numbers begin alike.
 bool IsAddition(const QString& typed)
 {
-    static const QRegularExpression beginning("^(\\+ *(\\d{1,3} +)?|[->]+ +|\\((\\d{1,3} +)?)\\p{L}");
+    static const QRegularExpression beginning("^(\\+ *(\\d{1,3} +)?|[->]+ *|\\((\\d{1,3} +)?)\\p{L}");
     return typed.contains(beginning);
 }
 
-/// As "spine glued" behind "worn". Names end with a capital word, and a mended text begins as before.
+/// As "spine glued" or "Call before 18:00" behind "worn". Names end with a capital word, and a mended text begins as
+/// before.
 bool MayContinueWord(const QString& former, const QString& typed)
 {
-    static const QRegularExpression phrase("^(\\d+ )?\\p{Ll}\\S* |^\\p{L}.* \\p{Ll}\\S*$");
+    static const QRegularExpression phrase("^(\\d+ )?\\p{Ll}\\S* |^\\p{L}.* (\\p{Ll}|\\S+ \\d)\\S*$");
     return !former.contains(u' ') && former.front().isLetter() && typed.contains(phrase) &&
            former.front().toLower() != typed.front().toLower();
 }

@@ -757,6 +757,7 @@ TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfAWordThatADoubleClickHasMark
     for (const auto& [typed, stored] : {std::pair("spine glued", "worn, spine glued"),
                                         {"2 pages torn", "worn, 2 pages torn"},
                                         {"+cover", "worn, +cover"},
+                                        {"Call before 18:00", "worn, Call before 18:00"},
                                         {"(3 torn)", "worn, (3 torn)"},
                                         {"Frankfurt am Main", "Frankfurt am Main"},
                                         {"-19 C", "-19 C"},
