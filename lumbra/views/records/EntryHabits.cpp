@@ -26,8 +26,11 @@ void TEntryHabits::Type(QWidget& field)
     FIsFirstClicked = isClicked;
     const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
     const bool hasText = memo && !memo->document()->isEmpty();
-    FMendsEnd &= hasText && &field == FMendedField;
-    if (hasText && &field != FMendedField)
+    const bool isMended = &field == FMendedField;
+    FMendsEnd &= hasText && isMended;
+    if (isMended)
+        FAddsText &= hasText;
+    else if (hasText)
         FAddsText = !memo->textCursor().hasSelection();
 }
 
@@ -36,7 +39,9 @@ void TEntryHabits::Delete(QWidget& field)
     FHasBeenHome |= &field == FHomeField;
     FLastField = FMendedField = &field;
     const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
-    FMendsEnd = memo && !memo->textCursor().hasSelection();
+    // Behind what he has typed himself, it only takes back a typing mistake.
+    if (!FHasTyped)
+        FMendsEnd = memo && !memo->document()->isEmpty() && !memo->textCursor().hasSelection();
 }
 
 QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)

@@ -28,11 +28,9 @@ public:
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText && !FIsElsewhere; }
-    /// He has mended the end of the last record's text, and Backspace is to do so here, although all is selected.
-    bool MendsEndOf(const QWidget& field) const
-    {
-        return FMendsEnd && !FHasTyped && !FMendedField && &field == FHomeField;
-    }
+    /// He has mended the end of the last record's text with Backspace, which is to do so here, although all is
+    /// selected.
+    bool MendsEnds() const { return FMendsEnd; }
 
 private:
     struct TLeft {

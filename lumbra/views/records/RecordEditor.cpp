@@ -254,6 +254,7 @@ void TfrmRecordEditor::FocusAnew()
     if (!editor)
         return;
     ArriveAt(*editor);
+    FIsAsArrived = true;
     if (FHabits.GoesOnWithText())
         GoToTextEnd(*editor);
     else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText())
@@ -557,6 +558,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         FocusNearestEditor(static_cast<QMouseEvent*>(event)->pos().y());
     else if (IsClick(*event))
         NoteClick(*static_cast<QWidget*>(watched));
+    FIsAsArrived &= event->type() != QEvent::MouseButtonPress;
     // A letter with an accent comes so.
     if (const auto* word = event->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(event) : nullptr;
         word && (!word->commitString().isEmpty() || HoldsWord(*word)) &&
@@ -568,7 +570,8 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (ChangesText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
         return true;
-    if (key.key() == Qt::Key_Backspace && FHabits.MendsEndOf(*static_cast<QWidget*>(watched)))
+    const bool isAsArrived = std::exchange(FIsAsArrived, false);
+    if (isAsArrived && key.key() == Qt::Key_Backspace && FHabits.MendsEnds())
         GoToTextEnd(*static_cast<QWidget*>(watched));
     if (IsText(key) || key.matches(QKeySequence::Paste))
         FHabits.Type(*static_cast<QWidget*>(watched));

@@ -101,6 +101,8 @@ private:
     qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.
     bool FDropsNewRecord = false;
+    /// The form has selected the text of another record's field, and no key or click has followed.
+    bool FIsAsArrived = false;
     /// Tab behind the last value has begun the new record, and no key has followed.
     bool FIsBegunByTab = false;
     /// Of the number that the user gives to each new record, where SQLite could do so.

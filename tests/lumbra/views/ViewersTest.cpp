@@ -821,6 +821,8 @@ TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
         {"the last digit of each", "←9", "←8", {"119", "228", "338"}},
         {"one digit, and then whole numbers", "←9", "777", {"119", "777", "777"}},
         {"each emptied first", "←←←999", "←888", {"999", "888", "888"}},
+        {"the same, with a typing mistake", "←←←998←9", "←888", {"999", "888", "888"}},
+        {"the first digits of the others", "←9", "⇤→←8", {"119", "822", "833"}},
         {"digits added", "9", "9", {"1119", "222 9", "333 9"}},
     };
     for (const auto& [what, first, next, rows] : cases) {
@@ -833,7 +835,10 @@ TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
             PressKey(form, Qt::Key_End);
             const auto type = [&](const QString& keys) {
                 for (const QChar key : keys)
-                    key == u'←' ? PressKey(form, Qt::Key_Backspace) : TypeKeys(form, QString(key));
+                    key == u'←'   ? PressKey(form, Qt::Key_Backspace)
+                    : key == u'⇤' ? PressKey(form, Qt::Key_Home)
+                    : key == u'→' ? PressKey(form, Qt::Key_Right)
+                                  : TypeKeys(form, QString(key));
             };
             type(first);
             for (int record = 1; record < 3; ++record) {
