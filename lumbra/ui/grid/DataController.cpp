@@ -105,7 +105,14 @@ bool TZentGridDBDataController::GoToAddedRow(int column)
     if (!LacksValueBelow(column) || !MoveBy(1))
         return false;
     View.SetCurrentColumn(column);
+    FAddedRow = GetOpenDataSet()->GetBookmark();
     return true;
+}
+
+bool TZentGridDBDataController::IsInAddedRow() const
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    return dataSet && !FAddedRow.isEmpty() && dataSet->IsAt(FAddedRow);
 }
 
 bool TZentGridDBDataController::IsLastRow() const

@@ -59,6 +59,8 @@ public:
     /// From the last row to the next one that others have added meanwhile, if that lacks a value in the column: whoever
     /// completes their rows goes on with it. What it holds would be replaced.
     bool GoToAddedRow(int column);
+    /// Whether the current row is the one to which that has led.
+    bool IsInAddedRow() const;
     /// Whether the current row is the last one, as the user knows them.
     bool IsLastRow() const;
     /// Below the current row, and whatever others have added between. False, and nothing happens, where the user has
@@ -102,6 +104,7 @@ private:
     TSelectionKeeper FSelection{*this};
     TPlaceKeeper FPlace{*this};
     TTypedEnd FTypedEnd{*this};
+    TBookmark FAddedRow;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -428,3 +428,16 @@ TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
         EXPECT_EQ(Cell(view.GetTopRow() + 1, "id"), next);
     }
 }
+
+TEST_F(SharedRows, ItAsksBeforeAListGoesOverTheRowThatAnotherProgramHasJustAdded)
+{
+    Program.Settings().SetEnterKey(ekDown);
+    Open("create table t(id integer primary key, hotel text, kilos int); insert into t(kilos) values (30)");
+    Grid().GetView().SetCurrentColumn(Column("hotel").Index);
+    TypeKeys(Program.Form(), "Inti");
+    RunShell(File, "insert into t(kilos) values (48);");
+    const TDialogDriver user({Pressing("No")});
+    const THandledFailures failures;
+    TypeKeys(Program.Form(), "↵Wayra⇥75⇥");
+    EXPECT_EQ(Field("kilos").GetAsString(), "48");
+}

@@ -59,7 +59,7 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
-        return AskAboutShorter(FWasOpen ? THabit::EmptiesOpenCell : THabit::EmptiesClosedCell, former, typed);
+        return AskAboutReplacing(FWasOpen ? THabit::EmptiesOpenCell : THabit::EmptiesClosedCell, former, typed);
     if (way == TWay::Added && typed.startsWith(former))
         return AskAboutLonger(field, former, typed);
     if (way != TWay::TypedOver || former.isEmpty() || typed.isEmpty() || typed.contains(former, Qt::CaseInsensitive))
@@ -80,7 +80,14 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     }
     // In other programs a double click marks only one word, or sets the cursor behind the last digit.
     const bool mayMeanPart = FWasOpen && typed.size() < former.size();
-    return mayMeanPart ? AskAboutShorter(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
+    return mayMeanPart ? AskAboutReplacing(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
+}
+
+TReplacedText::TAnswer TReplacedText::AskInAddedRow(const QString& former, const QString& typed)
+{
+    FWay = TWay::Changed;
+    return former.isEmpty() || typed == former ? TAnswer{typed}
+                                               : AskAboutReplacing(THabit::MendsAddedRows, former, typed);
 }
 
 /// What is typed on a selected long text has gone behind it, and may have been meant to replace it.
@@ -98,7 +105,7 @@ TReplacedText::TAnswer TReplacedText::AskAboutLonger(const TField& field, const 
     return {typed};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutShorter(THabit habit, const QString& former, const QString& typed)
+TReplacedText::TAnswer TReplacedText::AskAboutReplacing(THabit habit, const QString& former, const QString& typed)
 {
     if (FHabits.contains(habit))
         return {typed};

@@ -32,14 +32,16 @@ public:
     /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
                 const std::function<bool()>& isAmongNotes);
+    /// The same in a row that another program has just added where the user may have expected a new one.
+    TAnswer AskInAddedRow(const QString& former, const QString& typed);
 
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
     /// Habits that mean something else in other programs.
-    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked };
+    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, MendsAddedRows };
 
     TAnswer AskAboutLonger(const TField& field, const QString& former, const QString& typed);
-    TAnswer AskAboutShorter(THabit habit, const QString& former, const QString& typed);
+    TAnswer AskAboutReplacing(THabit habit, const QString& former, const QString& typed);
     TAnswer AskAboutNote(const TField& field, TWay way, const QString& former, const QString& typed);
 
     TWay FWay = TWay::Changed;
