@@ -17,6 +17,7 @@ protected:
     void ActiveChanged() override
     {
         FController.FTypedEnd.Clear();
+        FController.FAddedRow.clear();
         FController.DataEvent(deLayoutChange);
     }
     void EditingChanged() override { FController.DataEvent(deUpdateState); }

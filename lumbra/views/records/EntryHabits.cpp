@@ -41,7 +41,8 @@ void TEntryHabits::Delete(QWidget& field)
     const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
     // Behind what he has typed himself, it only takes back a typing mistake.
     if (!FHasTyped)
-        FMendsEnd = memo && !memo->document()->isEmpty() && !memo->textCursor().hasSelection();
+        FMendsEnd =
+            memo && !memo->document()->isEmpty() && !memo->textCursor().hasSelection() && memo->textCursor().atEnd();
 }
 
 QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)

@@ -823,6 +823,7 @@ TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
         {"each emptied first", "←←←999", "←888", {"999", "888", "888"}},
         {"the same, with a typing mistake", "←←←998←9", "←888", {"999", "888", "888"}},
         {"the first digits of the others", "←9", "⇤→←8", {"119", "822", "833"}},
+        {"the first digit, and then whole numbers", "⇤→←9", "←777", {"911", "777", "777"}},
         {"digits added", "9", "9", {"1119", "222 9", "333 9"}},
     };
     for (const auto& [what, first, next, rows] : cases) {

@@ -165,10 +165,8 @@ void TCellEditing::AskAboutLostText()
         throw EAbort();
     const QScopedValueRollback asking(FIsAsking, true);
     const QString typed = FEditor->GetText();
-    const QString former = FCell.data(Qt::EditRole).toString();
-    const auto [meant, isFinal] = FData.IsInAddedRow()
-                                      ? FReplacedText.AskInAddedRow(former, typed)
-                                      : FReplacedText.Ask(*field, former, typed, [this] { return IsAmongNotes(); });
+    const auto [meant, isFinal] = FReplacedText.Ask(
+        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return IsAmongNotes(); }, FData.IsInAddedRow());
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)

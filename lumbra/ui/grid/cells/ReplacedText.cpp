@@ -55,7 +55,7 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
-                                          const std::function<bool()>& isAmongNotes)
+                                          const std::function<bool()>& isAmongNotes, bool isInAddedRow)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
@@ -80,14 +80,11 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     }
     // In other programs a double click marks only one word, or sets the cursor behind the last digit.
     const bool mayMeanPart = FWasOpen && typed.size() < former.size();
-    return mayMeanPart ? AskAboutReplacing(THabit::ReplacesMarked, former, typed) : TAnswer{typed};
-}
-
-TReplacedText::TAnswer TReplacedText::AskInAddedRow(const QString& former, const QString& typed)
-{
-    FWay = TWay::Changed;
-    return former.isEmpty() || typed == former ? TAnswer{typed}
-                                               : AskAboutReplacing(THabit::MendsAddedRows, former, typed);
+    if (mayMeanPart)
+        return AskAboutReplacing(THabit::ReplacesMarked, former, typed);
+    // A value that begins as before is mended.
+    return isInAddedRow && typed.front() != former.front() ? AskAboutReplacing(THabit::MendsAddedRows, former, typed)
+                                                           : TAnswer{typed};
 }
 
 /// What is typed on a selected long text has gone behind it, and may have been meant to replace it.
