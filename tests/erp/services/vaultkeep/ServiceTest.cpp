@@ -68,10 +68,10 @@ protected:
         // On a busy machine the backup may have ended before the signal came.
         if (Marks().isEmpty())
             return;
-        // Killed before it has the answer, it would report that again. Another step may have reported before it.
+        // Killed before it has the answer, it would report that again. The log does not tell whose answer has come:
+        // the other thread may have taken this report along. But the file keeps each report until it is confirmed.
         RunAndKillWhen([&] {
-            const QStringList reports = Log().filter("EstacaoEnvioLog");
-            return ReportedKills() == KilledAttempts && !reports.isEmpty() && reports.last().contains("Fim");
+            return ReportedKills() == KilledAttempts && !Home.Read("vaultkeep.reports").contains("killed during");
         });
         EXPECT_EQ(ReportedKills(), KilledAttempts);
         EXPECT_FALSE(Log().contains("Inicio -> FDIBBackup.Backup"));
