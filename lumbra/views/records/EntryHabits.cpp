@@ -17,7 +17,6 @@ void TEntryHabits::Type(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
     FLastField = &field;
-    FFieldInDoubt = nullptr;
     const bool isClicked = std::exchange(FClickedField, nullptr) == &field;
     const bool beginsAnew = isClicked && !FHasBeenHome && &field != FFirstField;
     if (std::exchange(FHasTyped, true) && !beginsAnew)
@@ -43,6 +42,13 @@ void TEntryHabits::Delete(QWidget& field)
     if (!FHasTyped)
         FMendsEnd =
             memo && !memo->document()->isEmpty() && !memo->textCursor().hasSelection() && memo->textCursor().atEnd();
+}
+
+void TEntryHabits::GoOnIn(QWidget& field)
+{
+    FHasTyped = FHasBeenHome = false;
+    FMendedField = nullptr;
+    Click(field);
 }
 
 QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)

@@ -13,6 +13,8 @@ public:
     void Click(QWidget& field);
     void Type(QWidget& field);
     void Delete(QWidget& field);
+    /// What he has typed in this record belongs there.
+    void GoOnIn(QWidget& field);
 
     /// Whoever goes from record to record begins in the same field, wherever he has ended, and also where one of them
     /// needed more. Before he has typed anything, he stays in the focused one, if that is a field.
@@ -22,7 +24,7 @@ public:
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
     void BeginNewRecord();
     /// Behind a record in which he has typed several values, some begin anew, and others go on in the field where they
-    /// have ended, as with remarks. That one, while he has touched nothing but the first.
+    /// have ended, as with remarks. That one, while he has clicked nothing.
     QWidget* GetFieldInDoubt(const QWidget& field) const { return &field == FHomeField ? FFieldInDoubt : nullptr; }
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }

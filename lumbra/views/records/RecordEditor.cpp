@@ -36,6 +36,9 @@
 
 namespace {
 
+/// Of a text, in a question.
+constexpr qsizetype LongestShown = 60;
+
 /// Not empty, and nothing but ASCII characters, tabs and line breaks.
 bool IsPlainText(const QString& text)
 {
@@ -561,15 +564,12 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     FIsAsArrived &= event->type() != QEvent::MouseButtonPress;
     // A letter with an accent comes so.
     if (const auto* word = event->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(event) : nullptr;
-        word && (!word->commitString().isEmpty() || HoldsWord(*word)) &&
-        AskWhereToGoOn(*static_cast<QWidget*>(watched)))
-        return true;
+        word && (!word->commitString().isEmpty() || HoldsWord(*word)))
+        FHabits.Type(*static_cast<QWidget*>(watched));
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (ChangesText(key) && AskWhereToGoOn(*static_cast<QWidget*>(watched)))
-        return true;
     const bool isAsArrived = std::exchange(FIsAsArrived, false);
     if (isAsArrived && key.key() == Qt::Key_Backspace && FHabits.MendsEnds())
         GoToTextEnd(*static_cast<QWidget*>(watched));
@@ -595,40 +595,6 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
            TDialogForm::eventFilter(watched, event);
 }
 
-static bool HasSelectedText(const QWidget& field)
-{
-    const auto* line = qobject_cast<const QLineEdit*>(&field);
-    const auto* memo = qobject_cast<const QPlainTextEdit*>(&field);
-    return line ? line->hasSelectedText() : memo && memo->textCursor().hasSelection();
-}
-
-/// False if there is nothing to ask. Whoever types without looking would replace another value than he means, and the
-/// rest of his text is gone behind the question.
-bool TfrmRecordEditor::AskWhereToGoOn(const QWidget& field)
-{
-    QWidget* other = FHabits.GetFieldInDoubt(field);
-    const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
-    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!editor || !otherEditor || !editor->GetField() || !otherEditor->GetField() || !HasSelectedText(field) ||
-        FAnswers.FirstFields.contains(editor->GetField()->GetFieldName()))
-        return false;
-    const QString question =
-        Localize("Go on in \"%s\"?", editor->GetField()->GetDisplayName()) + "\n\n" +
-        Localize("\"No\" leads to \"%s\", where you have typed last.", otherEditor->GetField()->GetDisplayName()) +
-        u' ' + Localize("Either way, type the text again.");
-    // "No" is said of one round of remarks, and not of all work. Esc says nothing.
-    const TModalResult answer =
-        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    if (answer == mrYes)
-        FAnswers.FirstFields.insert(editor->GetField()->GetFieldName());
-    if (answer == mrNo) {
-        other->setFocus(Qt::TabFocusReason);
-        TellArrival(*other);
-        FHabits.Click(*other);
-    }
-    return true;
-}
-
 bool TfrmRecordEditor::ConfirmDismissal()
 {
     return !HasChanges() || FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?"));
@@ -644,18 +610,47 @@ bool TfrmRecordEditor::ConfirmLoneText()
                        Localize("Ctrl+Enter begins another line in a text."));
 }
 
+/// Behind a record in which he has typed several values, somebody may go on with the last of them, as with remarks, and
+/// not with the first. Who types a whole card is not asked.
+bool TfrmRecordEditor::ConfirmField()
+{
+    QList<TZentDBEditor*> typed = FRecordGroupBox->findChildren<TZentDBEditor*>();
+    typed.removeIf([](const TZentDBEditor* editor) { return !editor->HasTypedText() || !editor->GetField(); });
+    QWidget* other = typed.size() == 1 ? FHabits.GetFieldInDoubt(*typed.first()->focusProxy()) : nullptr;
+    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
+    if (!otherEditor || !otherEditor->GetField() ||
+        FAnswers.FirstFields.contains(typed.first()->GetField()->GetFieldName()))
+        return true;
+    const TField& field = *typed.first()->GetField();
+    const QString question =
+        Localize("Store \"%s\" in \"%s\"?", typed.first()->GetText().left(LongestShown), field.GetDisplayName()) +
+        "\n\n" +
+        Localize("\"No\" takes it back and leads to \"%s\", where you have typed last in the record before.",
+                 otherEditor->GetField()->GetDisplayName());
+    // "No" is said of one round of remarks, and not of all work. Esc says nothing.
+    const TModalResult answer =
+        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
+    if (answer == mrYes)
+        FAnswers.FirstFields.insert(field.GetFieldName());
+    if (answer == mrNo) {
+        typed.first()->DropTypedText();
+        ArriveAt(*other);
+        FHabits.GoOnIn(*other);
+    }
+    return answer == mrYes;
+}
+
 /// Whoever types without looking believes to be in another field, or a whole card is shifted by one.
 bool TfrmRecordEditor::ConfirmOtherKinds()
 {
-    constexpr qsizetype Shown = 60;
     for (TZentDBEditor* editor : FRecordGroupBox->findChildren<TZentDBEditor*>()) {
         const TField* field = editor->GetField();
         const QString former = editor->GetFormerText();
         if (!editor->HasTypedText() || !field || !TextFieldTypes.Contains(field->GetDataType()) ||
             FAnswers.MixedFields.contains(field->GetFieldName()) || !IsOfOtherKind(former, editor->GetText()))
             continue;
-        const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(Shown),
-                                          editor->GetText().left(Shown), field->GetDisplayName());
+        const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(LongestShown),
+                                          editor->GetText().left(LongestShown), field->GetDisplayName());
         if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes) {
             editor->DropTypedText();
             ArriveAt(*editor->focusProxy());
@@ -668,7 +663,7 @@ bool TfrmRecordEditor::ConfirmOtherKinds()
 
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmOtherKinds();
+    return ConfirmLoneText() && ConfirmField() && ConfirmOtherKinds();
 }
 
 bool TfrmRecordEditor::CloseQuery()

@@ -61,7 +61,6 @@ private:
     void NoteClick(QWidget& clicked);
     bool IsAtNewRecord() const;
     bool IsTypingNewRecord() const;
-    bool AskWhereToGoOn(const QWidget& field);
     void LeaveRecord();
     void RecordDropped();
     void GoToNextField();
@@ -74,6 +73,7 @@ private:
     bool IsTypedOn(const QKeyEvent& key) const;
     bool ConfirmTypedTexts();
     bool ConfirmLoneText();
+    bool ConfirmField();
     bool ConfirmOtherKinds();
     /// Also texts that are still in their editors.
     bool HasChanges() const;

@@ -1029,28 +1029,33 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
 
-TEST_F(Viewers, ItAsksWhereToGoOnBehindARecordThatNeededSeveralValues)
+TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
 {
     const std::tuple<const char*, const char*, QStringList> cases[] = {
         {"Yes", "Ben", {"Ann|11|sick", "Ben|2|b", "Ben|3|c"}},
-        {"No", "late", {"Ann|11|sick", "b|2|late", "c|3|late"}},
+        {"No", "late", {"Ann|11|sick", "|2|late", "c|3|late"}},
+        // A whole card is meant as it was typed.
+        {"", "Ben⇥22", {"Ann|11|sick", "Ben|22|b", "Ben|22|c"}},
     };
     for (const auto& [answer, keys, rows] : cases) {
         Open("create table t(name text, phone text, notes text);"
-             "insert into t values ('a', '1', null), ('b', '2', 'b'), ('c', '3', 'c')");
-        const TStep type = [keys = keys](QDialog& form) {
+             "insert into t values ('a', '1', null), (null, '2', 'b'), ('c', '3', 'c')");
+        const TStep type = [answer = answer, keys = keys](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            const auto goOn = [&] { form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click(); };
             TypeKeys(form, "Ann⇥11⇥sick");
-            PressKey(form, Qt::Key_PageDown);
-            // It is gone with the question.
-            TypeKeys(form, "x");
+            goOn();
             TypeKeys(form, keys);
-            form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
+            goOn();
+            if (answer == QString("No")) {
+                TypeKeys(form, keys);
+                goOn();
+            }
             TypeKeys(form, keys);
             PressButton(form, "OK");
         };
-        const TDialogDriver user({type, Pressing(answer)});
+        const TDialogDriver user = *answer ? TDialogDriver({type, Pressing(answer)}) : TDialogDriver({type});
         TfrmRecordEditor(Rows()).Execute();
         EXPECT_EQ(Stored("select * from t"), rows);
     }
