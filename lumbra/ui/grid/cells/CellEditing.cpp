@@ -128,23 +128,14 @@ bool TCellEditing::CreateEditor()
     return true;
 }
 
-/// What is typed on a long note is added to it, and who has seen that, or was asked about it, types on a short one in
-/// the same way.
-bool TCellEditing::IsAmongNotes() const
+QStringList TCellEditing::GetTextsOnShow() const
 {
-    // Of names, goods and places hardly one in a hundred looks like a remark.
-    constexpr int MostTextsForRemark = 10;
     const TGridRange rows = FView.GetRowsOnShow();
-    int texts = 0;
-    int remarks = 0;
-    for (int row = rows.First; row <= rows.Last; ++row) {
-        const QString text = FCell.siblingAtRow(row).data(Qt::EditRole).toString();
-        if (IsNote(text))
-            return true;
-        texts += !text.isEmpty();
-        remarks += IsRemark(text);
-    }
-    return MostTextsForRemark * remarks >= std::max(texts, 1);
+    QStringList texts;
+    for (int row = rows.First; row <= rows.Last; ++row)
+        texts.append(FCell.siblingAtRow(row).data(Qt::EditRole).toString());
+    texts.removeAll(QString());
+    return texts;
 }
 
 void TCellEditing::WatchReplacing(const QEvent& event)
@@ -166,7 +157,7 @@ void TCellEditing::AskAboutLostText()
     const QScopedValueRollback asking(FIsAsking, true);
     const QString typed = FEditor->GetText();
     const auto [meant, isFinal] = FReplacedText.Ask(
-        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return IsAmongNotes(); }, FData.IsInAddedRow());
+        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); }, FData.IsInAddedRow());
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)

@@ -55,7 +55,8 @@ private:
     bool Open();
     bool OpenBehindText();
     bool CreateEditor();
-    bool IsAmongNotes() const;
+    /// Of the current cell's column.
+    QStringList GetTextsOnShow() const;
     void WatchReplacing(const QEvent& event);
     void AskAboutLostText();
     bool BeginWord(const QEvent& event);

@@ -22,13 +22,29 @@ bool IsAddition(const QString& typed)
     return typed.contains(beginning);
 }
 
-/// As "spine glued" or "Call before 18:00" behind "worn". Names end with a capital word, and a mended text begins as
-/// before.
-bool MayContinueWord(const QString& former, const QString& typed)
+/// As "spine glued" or "Call before 18:00". Names end with a capital word.
+bool IsPhrase(const QString& text)
 {
     static const QRegularExpression phrase("^(\\d+ )?\\p{Ll}\\S* |^\\p{L}.* (\\p{Ll}|\\S+ \\d)\\S*$");
-    return !former.contains(u' ') && former.front().isLetter() && typed.contains(phrase) &&
-           former.front().toLower() != typed.front().toLower();
+    return text.contains(phrase);
+}
+
+/// In other programs a double click sets the cursor into the word, and leaves it there. But "in progress" may be a
+/// state like the others, and a mended text begins as before.
+bool MayContinueWord(const QString& former, const QString& typed, const QStringList& texts)
+{
+    return !former.contains(u' ') && former.front().isLetter() && IsPhrase(typed) &&
+           former.front().toLower() != typed.front().toLower() && std::ranges::none_of(texts, IsPhrase);
+}
+
+/// What is typed on a long note is added to it, and who has seen that, or was asked about it, types on a short one in
+/// the same way.
+bool HoldNotes(const QStringList& texts)
+{
+    // Of names, goods and places hardly one in a hundred looks like a remark.
+    constexpr int MostTextsForRemark = 10;
+    return std::ranges::any_of(texts, IsNote) ||
+           MostTextsForRemark * std::ranges::count_if(texts, IsRemark) >= std::max<qsizetype>(texts.size(), 1);
 }
 
 } // namespace
@@ -55,7 +71,7 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
-                                          const std::function<bool()>& isAmongNotes, bool isInAddedRow)
+                                          const std::function<QStringList()>& getTexts, bool isInAddedRow)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
@@ -69,9 +85,11 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
         if (IsRemark(former) || IsAddition(typed))
             return AskAboutNote(field, way, former, typed);
         int& replaced = FReplaced[field.GetFieldName()];
-        // In other programs a double click sets the cursor into the word, and leaves it there.
-        if (replaced <= EnoughToKnow && ((FWasOpen && MayContinueWord(former, typed)) ||
-                                         IsShortRemark(former, field.GetFieldName()) || isAmongNotes())) {
+        const auto mayBeAdded = [&] {
+            const QStringList texts = getTexts();
+            return HoldNotes(texts) || (FWasOpen && MayContinueWord(former, typed, texts));
+        };
+        if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || mayBeAdded())) {
             const TAnswer answer = AskAboutNote(field, way, former, typed);
             if (answer.IsFinal)
                 replaced = answer.Text == typed ? replaced + 1 : 0;

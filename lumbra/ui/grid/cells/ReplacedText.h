@@ -29,10 +29,10 @@ public:
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
     void Clicked() { FSaid.clear(); }
-    /// `isAmongNotes` tells whether what is typed on other texts of the column is added to them. It is asked last. In a
-    /// row that another program has just added, the user may have expected a new one.
+    /// `getTexts` reads some of the column's texts, and is asked last. In a row that another program has just added,
+    /// the user may have expected a new one.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
-                const std::function<bool()>& isAmongNotes, bool isInAddedRow);
+                const std::function<QStringList()>& getTexts, bool isInAddedRow);
 
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };

@@ -771,6 +771,13 @@ TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfAWordThatADoubleClickHasMark
         TypeKeys(grid, QString(typed) + "↓");
         EXPECT_THAT(db.Shell("select state from t where state > ''"), ElementsAre(stored));
     }
+    // Among such texts it is a state.
+    TTestDatabase db("create table t(state text); insert into t values ('open'), ('in progress')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    grid.EditCell();
+    TypeKeys(grid, "in progress↓");
+    EXPECT_THAT(db.Shell("select state from t"), ElementsAre("in progress", "in progress"));
 }
 
 TEST(GridEditing, ItAsksBeforeBackspaceLeavesOnlyTheLastDigits)
