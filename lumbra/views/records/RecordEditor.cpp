@@ -611,17 +611,21 @@ bool TfrmRecordEditor::ConfirmLoneText()
 }
 
 /// Behind a record in which he has typed several values, somebody may go on with the last of them, as with remarks, and
-/// not with the first. Who types a whole card is not asked.
+/// not with the first. Who types a whole card is not asked, nor who fills in that field from record to record.
 bool TfrmRecordEditor::ConfirmField()
 {
     QList<TZentDBEditor*> typed = FRecordGroupBox->findChildren<TZentDBEditor*>();
     typed.removeIf([](const TZentDBEditor* editor) { return !editor->HasTypedText() || !editor->GetField(); });
-    QWidget* other = typed.size() == 1 ? FHabits.GetFieldInDoubt(*typed.first()->focusProxy()) : nullptr;
-    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!otherEditor || !otherEditor->GetField() ||
-        FAnswers.FirstFields.contains(typed.first()->GetField()->GetFieldName()))
+    if (typed.size() != 1 || qobject_cast<const TZentDBCheckBox*>(typed.first()))
         return true;
     const TField& field = *typed.first()->GetField();
+    QWidget* other = FHabits.GetFieldInDoubt(*typed.first()->focusProxy());
+    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
+    if (!otherEditor || !otherEditor->GetField() || FTypedAlone.contains(field.GetFieldName()) ||
+        FAnswers.FirstFields.contains(field.GetFieldName())) {
+        FTypedAlone.insert(field.GetFieldName());
+        return true;
+    }
     const QString question =
         Localize("Store \"%s\" in \"%s\"?", typed.first()->GetText().left(LongestShown), field.GetDisplayName()) +
         "\n\n" +

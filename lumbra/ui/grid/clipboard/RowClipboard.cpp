@@ -218,6 +218,13 @@ bool ClipboardHoldsRecords()
     return ClipboardHasFormat(std::rbegin(RowFormats)->Name) && ClipboardHoldsRows();
 }
 
+/// In each line, and nothing else: a column of prices, as sheets in a browser give it.
+static bool HoldsDecimalCommas(const QString& text)
+{
+    static const QRegularExpression column("\\A([-+]?\\d[\\d.]*,\\d+[ \r]*(\n|\\z))++\\z");
+    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(text).hasMatch();
+}
+
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
 {
     const TRowFormat* format = FindBestFormat();
@@ -233,6 +240,7 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
     if (format->Content == TContent::CSV)
         return std::make_unique<TImportedRows>(bytes, EncodingOf(bytes), firstRow);
     // A single column has no delimiter, but perhaps names with a comma or a quote.
-    const auto delimiter = ClipboardHasFormat(SheetCells) ? std::optional<QChar>(u'\t') : std::nullopt;
+    const bool isFromSheet = ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(QString::fromUtf8(bytes));
+    const auto delimiter = isFromSheet ? std::optional<QChar>(u'\t') : std::nullopt;
     return std::make_unique<TImportedRows>(bytes, TEncoding::UTF8(), firstRow, delimiter);
 }

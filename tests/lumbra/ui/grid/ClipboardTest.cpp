@@ -363,6 +363,19 @@ TEST(GridClipboard, OneQuestionTellsWhatThePointInAPastedListMeans)
     }
 }
 
+TEST(GridClipboard, AColumnOfDecimalCommasIsOneColumn)
+{
+    const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
+    for (const auto& [locale, text, columns] : {std::tuple("es_EC", "0,31\n-1.250,50\r\n0,49\n", 1),
+                                                {"es_EC", "0,31,5\n0,43,7", 3},
+                                                {"es_EC", "Rosa,31\nLirio,43", 2},
+                                                {"en_US", "1,31\n2,43", 2}}) {
+        QLocale::setDefault(QLocale(locale));
+        QGuiApplication::clipboard()->setText(text);
+        EXPECT_EQ(ReadRowsFromClipboard(TFirstRow::Values)->GetDataSet().GetFieldCount(), columns) << text;
+    }
+}
+
 TEST(GridClipboard, ColumnsThatTheTableDoesNotShowAreNamed)
 {
     const std::pair<const char*, const char*> cases[] = {
