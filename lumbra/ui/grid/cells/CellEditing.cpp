@@ -157,7 +157,8 @@ void TCellEditing::AskAboutLostText()
     const QScopedValueRollback asking(FIsAsking, true);
     const QString typed = FEditor->GetText();
     const auto [meant, isFinal] = FReplacedText.Ask(
-        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); }, FData.IsInAddedRow());
+        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); },
+        FData.IsInAddedRow() || FCell == FUntypedCell);
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)
@@ -403,10 +404,11 @@ void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
 /// Behind the last column comes the first of the next row. False at either end of the data.
 bool TCellEditing::GoToNextCell(int step)
 {
+    const bool isFirstTyped = HasComeByTab() ? FReached.IsFirstTyped : FModified;
     Commit();
     FView.SetSelection({});
     if (const std::optional<int> number = step > 0 ? FData.RowStart.TakeTab(HasComeByTab()) : std::nullopt) {
-        FReached = {FView.GetCurrentCell(), *number};
+        FReached = {FView.GetCurrentCell(), *number, isFirstTyped};
         return true;
     }
     const int column = FView.GetCurrentColumn() + step;
@@ -414,7 +416,7 @@ bool TCellEditing::GoToNextCell(int step)
         return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.RowStart.GetColumn());
     const int firstColumn = GetFirstColumn();
     FView.SetCurrentColumn(column);
-    FReached = {FView.GetCurrentCell(), firstColumn};
+    FReached = {FView.GetCurrentCell(), firstColumn, isFirstTyped};
     return true;
 }
 
@@ -456,8 +458,10 @@ bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
     FView.SetSelection({});
     const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.RowStart.GetColumn();
     FColumnAbove = GetFirstColumn();
+    const bool hasOnlyPassed = HasComeByTab() && !FReached.IsFirstTyped;
     const bool moved = GoToNextRow(step, FColumnAbove, newRowColumn) || beginBelow();
     FPassedCell = FView.GetCurrentCell();
+    FUntypedCell = hasOnlyPassed ? FPassedCell : QModelIndex();
     return moved;
 }
 

@@ -134,9 +134,13 @@ private:
     struct {
         QModelIndex Cell;
         int FirstColumn = 0;
+        /// Otherwise the user has only passed it.
+        bool IsFirstTyped = false;
     } FReached;
     /// Where Enter has led downwards.
     QModelIndex FPassedCell;
+    /// The same, back in a column that he had only passed.
+    QModelIndex FUntypedCell;
     /// The user has it go down.
     bool FIsSpreadsheet = false;
     /// Where Enter would have led, if there had been a next row.

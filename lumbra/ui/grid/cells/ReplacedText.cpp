@@ -71,7 +71,7 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
-                                          const std::function<QStringList()>& getTexts, bool isInAddedRow)
+                                          const std::function<QStringList()>& getTexts, bool mayBeElsewhere)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
@@ -89,7 +89,9 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
             const QStringList texts = getTexts();
             return HoldNotes(texts) || (FWasOpen && MayContinueWord(former, typed, texts));
         };
-        if (replaced <= EnoughToKnow && (IsShortRemark(former, field.GetFieldName()) || mayBeAdded())) {
+        // One word may be a state, but hardly where several are to follow it.
+        const bool isRemark = IsShortRemark(former, field.GetFieldName()) || IsShortRemark(typed, field.GetFieldName());
+        if (replaced <= EnoughToKnow && (isRemark || mayBeAdded())) {
             const TAnswer answer = AskAboutNote(field, way, former, typed);
             if (answer.IsFinal)
                 replaced = answer.Text == typed ? replaced + 1 : 0;
@@ -101,8 +103,9 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
     if (mayMeanPart)
         return AskAboutReplacing(THabit::ReplacesMarked, former, typed);
     // A value that begins as before is mended.
-    return isInAddedRow && typed.front() != former.front() ? AskAboutReplacing(THabit::MendsAddedRows, former, typed)
-                                                           : TAnswer{typed};
+    return mayBeElsewhere && typed.front() != former.front()
+               ? AskAboutReplacing(THabit::ReplacesElsewhere, former, typed)
+               : TAnswer{typed};
 }
 
 /// What is typed on a selected long text has gone behind it, and may have been meant to replace it.

@@ -29,15 +29,15 @@ public:
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
     void Clicked() { FSaid.clear(); }
-    /// `getTexts` reads some of the column's texts, and is asked last. In a row that another program has just added,
-    /// the user may have expected a new one.
+    /// `getTexts` reads some of the column's texts, and is asked last. `mayBeElsewhere` tells that the user may take
+    /// the cell for another one.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
-                const std::function<QStringList()>& getTexts, bool isInAddedRow);
+                const std::function<QStringList()>& getTexts, bool mayBeElsewhere);
 
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
     /// Habits that mean something else in other programs.
-    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, MendsAddedRows };
+    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, ReplacesElsewhere };
 
     TAnswer AskAboutLonger(const TField& field, const QString& former, const QString& typed);
     TAnswer AskAboutReplacing(THabit habit, const QString& former, const QString& typed);

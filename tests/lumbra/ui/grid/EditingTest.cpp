@@ -715,6 +715,16 @@ TEST(GridEditing, ItAsksBeforeAShortTextAmongNotesIsReplaced)
     }
 }
 
+TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfOneWordInAColumnOfNotes)
+{
+    TTestDatabase db("create table t(note text); insert into t values ('open'), ('Vegetarian')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const TDialogDriver user({Pressing("Yes")});
+    TypeKeys(grid, "paid↓eats fish↓");
+    EXPECT_THAT(db.Shell("select note from t where note > ''"), ElementsAre("paid", "Vegetarian, eats fish"));
+}
+
 TEST(GridEditing, ItAsksBeforeARemarkIsPastedOver)
 {
     TTestDatabase db("create table t(note text); insert into t values ('fan from the market, a bit torn')");
@@ -778,6 +788,23 @@ TEST(GridEditing, ItAsksBeforeARemarkTakesThePlaceOfAWordThatADoubleClickHasMark
     grid.EditCell();
     TypeKeys(grid, "in progress↓");
     EXPECT_THAT(db.Shell("select state from t"), ElementsAre("in progress", "in progress"));
+}
+
+TEST(GridEditing, ItAsksBeforeAListGoesOverAColumnThatTabHadOnlyPassed)
+{
+    TTestDatabase db("create table t(plate text, purpose text); insert into t values ('KX-1', ''), ('BA-2', '')");
+    for (const auto& [keys, answer, rows] : {std::tuple("⇥Visit↵Goods↵", "No", QStringList{"KX-1|Visit", "BA-2|"}),
+                                             {"⇥Visit↵⇥Goods↵", "", {"KX-1|Visit", "BA-2|Goods"}},
+                                             {"KX-3⇥Visit↵Goods↵", "", {"KX-3|Visit", "Goods|Goods"}}}) {
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.OnEnter = [](bool& goesDown) { goesDown = true; };
+        const THandledFailures failures;
+        const TDialogDriver user = *answer ? TDialogDriver({Pressing(answer)}) : TDialogDriver({});
+        TypeKeys(grid, keys);
+        table.Cancel();
+        EXPECT_EQ(db.Shell("select * from t"), rows);
+    }
 }
 
 TEST(GridEditing, ItAsksBeforeBackspaceLeavesOnlyTheLastDigits)
