@@ -59,7 +59,9 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
     else if (FFirstField && !FHasBeenHome && (FIsFirstClicked || !FIsHomeTyped))
         FHomeField = FFirstField;
     QWidget* inMind = FindFieldInMind(record);
-    FFieldInDoubt = FHasTyped && !inMind && FLastField != FHomeField ? FLastField : nullptr;
+    // A record that needed nothing settles nothing.
+    if (FHasTyped || inMind)
+        FFieldInDoubt = !inMind && FLastField != FHomeField ? FLastField : nullptr;
     FFirstField = FClickedField = FMendedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;

@@ -1039,12 +1039,14 @@ TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
     };
     for (const auto& [answer, keys, rows] : cases) {
         Open("create table t(name text, phone text, notes text);"
-             "insert into t values ('a', '1', null), (null, '2', 'b'), ('c', '3', 'c')");
+             "insert into t values ('a', '1', null), ('-', '-', '-'), (null, '2', 'b'), ('c', '3', 'c')");
         const TStep type = [answer = answer, keys = keys](QDialog& form) {
             form.activateWindow();
             ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
             const auto goOn = [&] { form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click(); };
             TypeKeys(form, "Ann⇥11⇥sick");
+            goOn();
+            // This one needs nothing.
             goOn();
             TypeKeys(form, keys);
             goOn();
@@ -1057,7 +1059,7 @@ TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
         };
         const TDialogDriver user = *answer ? TDialogDriver({type, Pressing(answer)}) : TDialogDriver({type});
         TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), rows);
+        EXPECT_EQ(Stored("select * from t where name is not '-'"), rows);
     }
 }
 
