@@ -167,16 +167,19 @@ bool IsAddress(const QString& text)
 
 bool IsOfOtherKind(const QString& former, const QString& typed)
 {
-    enum class TKind { Any, Name, Number, MailAddress };
+    enum class TKind { Any, Name, Number, LongNumber, MailAddress };
     const auto kindOf = [](const QString& text) {
         constexpr qsizetype LongestCode = 2;
+        constexpr qsizetype FewestDigitsOfTelephone = 6;
         const bool hasLetters = std::ranges::any_of(text, [](QChar character) { return character.isLetter(); });
-        const bool hasDigits = std::ranges::any_of(text, [](QChar character) { return character.isDigit(); });
-        if (text.size() <= LongestCode || (!hasLetters && !hasDigits))
+        const auto digits = std::ranges::count_if(text, [](QChar character) { return character.isDigit(); });
+        if (text.size() <= LongestCode || (!hasLetters && digits == 0))
             return TKind::Any;
         if (text.contains(u'@'))
             return TKind::MailAddress;
-        return hasLetters && hasDigits ? TKind::Any : hasDigits ? TKind::Number : TKind::Name;
+        if (digits == 0)
+            return TKind::Name;
+        return hasLetters ? TKind::Any : digits < FewestDigitsOfTelephone ? TKind::Number : TKind::LongNumber;
     };
     const TKind kind = kindOf(former);
     return kind != TKind::Any && kindOf(typed) != TKind::Any && kindOf(typed) != kind;

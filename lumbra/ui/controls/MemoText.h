@@ -27,8 +27,8 @@ bool IsShortRemark(const QString& text, const QString& column);
 /// Names and numbers between commas and line breaks, while the parts of a note are clauses. Whoever types on one means
 /// another address, however long it is.
 bool IsAddress(const QString& text);
-/// A name in place of a number or a mail address, or the other way round: the one has come where the other belongs.
-/// Short texts are codes, which may be of either kind.
+/// A name in place of a number or a mail address, a price in that of a telephone number, or the other way round: the
+/// one has come where the other belongs. Short texts are codes, which may be of either kind.
 bool IsOfOtherKind(const QString& former, const QString& typed);
 /// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
 /// begin alike.

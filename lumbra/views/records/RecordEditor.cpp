@@ -621,9 +621,11 @@ bool TfrmRecordEditor::ConfirmField()
     const TField& field = *typed.first()->GetField();
     QWidget* other = FHabits.GetFieldInDoubt(*typed.first()->focusProxy());
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    if (!otherEditor || !otherEditor->GetField() || FTypedAlone.contains(field.GetFieldName()) ||
+    constexpr int EnoughToKnow = 2;
+    int& typedAlone = FTypedAlone[field.GetFieldName()];
+    if (!otherEditor || !otherEditor->GetField() || typedAlone >= EnoughToKnow ||
         FAnswers.FirstFields.contains(field.GetFieldName())) {
-        FTypedAlone.insert(field.GetFieldName());
+        ++typedAlone;
         return true;
     }
     const QString question =

@@ -97,8 +97,8 @@ private:
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
     bool FEndsWithNewRecord = false;
-    /// Fields that were all that he has typed in some record, and so are where he goes on.
-    QSet<QString> FTypedAlone;
+    /// In how many records a field was all that he has typed.
+    QMap<QString, int> FTypedAlone;
     /// That was typed last, also if it is stored already.
     qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.

@@ -1066,17 +1066,17 @@ TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
 TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
 {
     Open("create table t(name text, phone text);"
-         "insert into t values ('a', null), ('b', null), ('c', null), ('d', null)");
+         "insert into t values ('a', null), ('b', null), ('c', null), ('d', null), ('e', null)");
     const TDialogDriver user({[](QDialog& form) {
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* keys : {"Ann", "Ben⇥22", "Cem", "Dan"}) {
+        for (const char* keys : {"Ann", "Ada", "Ben⇥22", "Cem", "Dan"}) {
             TypeKeys(form, keys);
             keys == QString("Dan") ? PressButton(form, "OK") : PressKey(form, Qt::Key_PageDown);
         }
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ben|22", "Cem|", "Dan|"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ada|", "Ben|22", "Cem|", "Dan|"));
 }
 
 TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
