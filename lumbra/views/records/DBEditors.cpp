@@ -46,12 +46,6 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
-bool ChangesText(const QKeyEvent& key)
-{
-    return IsText(key) || key.matches(QKeySequence::Paste) || key.key() == Qt::Key_Backspace ||
-           key.key() == Qt::Key_Delete;
-}
-
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:

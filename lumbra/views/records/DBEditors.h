@@ -17,8 +17,6 @@ class TZentLabel;
 
 /// The key types a character.
 bool IsText(const QKeyEvent& key);
-/// Or it pastes or deletes some.
-bool ChangesText(const QKeyEvent& key);
 
 /// What all of them do: show the value as it is stored, begin editing the record at the user's first change, and
 /// write the field only after such a change. The field is found by its name, so it may be made anew meanwhile.

@@ -575,7 +575,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
         GoToTextEnd(*static_cast<QWidget*>(watched));
     if (IsText(key) || key.matches(QKeySequence::Paste))
         FHabits.Type(*static_cast<QWidget*>(watched));
-    else if (ChangesText(key))
+    else if (key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete)
         FHabits.Delete(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
     // With Shift, Ctrl or Alt it begins another line, each in some other program.
