@@ -181,8 +181,9 @@ bool IsOfOtherKind(const QString& former, const QString& typed)
             return TKind::Name;
         return hasLetters ? TKind::Any : digits < FewestDigitsOfTelephone ? TKind::Number : TKind::LongNumber;
     };
-    const TKind kind = kindOf(former);
-    return kind != TKind::Any && kindOf(typed) != TKind::Any && kindOf(typed) != kind;
+    const TKind formerKind = kindOf(former);
+    const TKind kind = kindOf(typed);
+    return formerKind != TKind::Any && kind != TKind::Any && kind != formerKind;
 }
 
 bool ContinuesText(const QString& text, const QString& typed)

@@ -219,10 +219,10 @@ bool ClipboardHoldsRecords()
 }
 
 /// In each line, and nothing else: a column of prices, as sheets in a browser give it.
-static bool HoldsDecimalCommas(const QString& text)
+static bool HoldsDecimalCommas(const QByteArray& text)
 {
     static const QRegularExpression column("\\A([-+]?\\d[\\d.]*,\\d+[ \r]*(\n|\\z))++\\z");
-    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(text).hasMatch();
+    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(QString::fromUtf8(text)).hasMatch();
 }
 
 std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
@@ -240,7 +240,7 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
     if (format->Content == TContent::CSV)
         return std::make_unique<TImportedRows>(bytes, EncodingOf(bytes), firstRow);
     // A single column has no delimiter, but perhaps names with a comma or a quote.
-    const bool isFromSheet = ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(QString::fromUtf8(bytes));
+    const bool isFromSheet = ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(bytes);
     const auto delimiter = isFromSheet ? std::optional<QChar>(u'\t') : std::nullopt;
     return std::make_unique<TImportedRows>(bytes, TEncoding::UTF8(), firstRow, delimiter);
 }
