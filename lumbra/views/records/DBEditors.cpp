@@ -381,6 +381,12 @@ void TZentDBRichEdit::GoBehindText()
     FMemo->GoBehindText();
 }
 
+void TZentDBRichEdit::ReplaceText(const QString& text)
+{
+    FMemo->selectAll();
+    FMemo->insertPlainText(text);
+}
+
 bool TZentDBRichEdit::IsEmpty() const
 {
     return FMemo->document()->isEmpty();

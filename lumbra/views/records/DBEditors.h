@@ -116,6 +116,7 @@ public:
     bool IsEmpty() const;
     /// What is typed next is added to the text.
     void GoBehindText();
+    void ReplaceText(const QString& text);
 
     QString GetText() const override;
 

@@ -30,6 +30,8 @@ public:
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
     bool AddsText() const { return FAddsText && !FIsElsewhere; }
+    /// He has said that he doesn't.
+    void ReplaceText() { FAddsText = false; }
     /// He has mended the end of the last record's text with Backspace, which is to do so here, although all is
     /// selected.
     bool MendsEnds() const { return FMendsEnd; }

@@ -12,6 +12,7 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/ComposedWord.h"
+#include "lumbra/ui/grid/cells/ReplacedText.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -258,10 +259,13 @@ void TfrmRecordEditor::FocusAnew()
         return;
     ArriveAt(*editor);
     FIsAsArrived = true;
+    FAdded = nullptr;
     if (FHabits.GoesOnWithText())
         GoToTextEnd(*editor);
-    else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText())
+    else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText()) {
+        FAdded = text->HasRemark() ? nullptr : text;
         text->GoBehindText();
+    }
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
@@ -437,6 +441,7 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
     FNote = text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert ? &field : nullptr;
     FFollowsText = false;
+    FAdded = nullptr;
     FHabits.Click(field);
 }
 
@@ -646,6 +651,25 @@ bool TfrmRecordEditor::ConfirmField()
     return answer == mrYes;
 }
 
+/// Whoever has added a letter to one name may type the whole of the next.
+bool TfrmRecordEditor::ConfirmAddition()
+{
+    const QString former = FAdded ? FAdded->GetFormerText() : QString();
+    const QString text = FAdded ? FAdded->GetText() : QString();
+    const QString added = text.sliced(text.startsWith(former) ? former.size() : text.size()).trimmed();
+    if (former.isEmpty() || added.isEmpty() || !added.front().isLetterOrNumber() || !FAdded->GetField() ||
+        FAnswers.AddedFields.contains(FAdded->GetField()->GetFieldName()))
+        return true;
+    const TModalResult answer = AskWhetherToAdd(former.left(LongestShown), added);
+    if (answer == mrYes)
+        FAnswers.AddedFields.insert(FAdded->GetField()->GetFieldName());
+    if (answer == mrNo) {
+        FAdded->ReplaceText(added);
+        FHabits.ReplaceText();
+    }
+    return answer != mrCancel;
+}
+
 /// Whoever types without looking believes to be in another field, or a whole card is shifted by one.
 bool TfrmRecordEditor::ConfirmOtherKinds()
 {
@@ -669,7 +693,7 @@ bool TfrmRecordEditor::ConfirmOtherKinds()
 
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmField() && ConfirmOtherKinds();
+    return ConfirmLoneText() && ConfirmField() && ConfirmAddition() && ConfirmOtherKinds();
 }
 
 bool TfrmRecordEditor::CloseQuery()

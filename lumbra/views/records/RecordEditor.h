@@ -13,6 +13,7 @@
 class QScrollArea;
 class TTextKinds;
 class TZentDBNavigator;
+class TZentDBRichEdit;
 class TZentGroupBox;
 class TZentLabel;
 
@@ -24,6 +25,8 @@ struct TRecordAnswers {
     QSet<QString> FirstFields;
     /// Fields in which he has replaced a name by a number, or the like.
     QSet<QString> MixedFields;
+    /// Fields to whose texts he adds from record to record.
+    QSet<QString> AddedFields;
 };
 
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
@@ -74,6 +77,7 @@ private:
     bool ConfirmTypedTexts();
     bool ConfirmLoneText();
     bool ConfirmField();
+    bool ConfirmAddition();
     bool ConfirmOtherKinds();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
@@ -103,6 +107,8 @@ private:
     qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.
     bool FDropsNewRecord = false;
+    /// Behind whose text the form has set the cursor only because the user has added to the last one.
+    TZentDBRichEdit* FAdded = nullptr;
     /// The form has selected the text of another record's field, and no key or click has followed.
     bool FIsAsArrived = false;
     /// Tab behind the last value has begun the new record, and no key has followed.

@@ -815,6 +815,33 @@ TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
     EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
 }
 
+TEST_F(Viewers, ItAsksBeforeAWordIsAddedToTheNextRecordsTextToo)
+{
+    const std::tuple<const char*, QStringList> cases[] = {
+        {"Yes", {"Skultuna", "Surahammar Sala", "Kolva Dingtuna"}},
+        {"No", {"Skultuna", "Sala", "Dingtuna"}},
+    };
+    for (const auto& [answer, towns] : cases) {
+        SCOPED_TRACE(answer);
+        Open("create table t(town text); insert into t values ('Skultun'), ('Surahammar'), ('Kolva')");
+        const TDialogDriver user({[](QDialog& form) {
+                                      form.activateWindow();
+                                      ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                      Click(EditorOf(form, "town"));
+                                      PressKey(form, Qt::Key_End);
+                                      TypeKeys(form, "a");
+                                      PressKey(form, Qt::Key_PageDown);
+                                      TypeKeys(form, "Sala");
+                                      PressKey(form, Qt::Key_PageDown);
+                                      TypeKeys(form, "Dingtuna");
+                                      PressButton(form, "OK");
+                                  },
+                                  Pressing(answer)});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_EQ(Stored("select * from t"), towns);
+    }
+}
+
 TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
 {
     const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
@@ -824,7 +851,6 @@ TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
         {"the same, with a typing mistake", "←←←998←9", "←888", {"999", "888", "888"}},
         {"the first digits of the others", "←9", "⇤→←8", {"119", "822", "833"}},
         {"the first digit, and then whole numbers", "⇤→←9", "←777", {"911", "777", "777"}},
-        {"digits added", "9", "9", {"1119", "222 9", "333 9"}},
     };
     for (const auto& [what, first, next, rows] : cases) {
         SCOPED_TRACE(what);
@@ -864,11 +890,11 @@ TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
             TypeKeys(form, "x");
         }
         PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "well");
+        TypeKeys(form, "!");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b well"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b!"));
 }
 
 TEST_F(Viewers, AFieldThatWasOnlyClickedIsNoPlaceToBegin)

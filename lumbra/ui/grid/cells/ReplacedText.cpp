@@ -135,14 +135,18 @@ TReplacedText::TAnswer TReplacedText::AskAboutReplacing(THabit habit, const QStr
     return {typed};
 }
 
-TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way, const QString& former,
-                                                   const QString& typed)
+TModalResult AskWhetherToAdd(const QString& former, const QString& typed)
 {
     constexpr qsizetype Shown = 60;
     const QString question = Localize("Should \"%s\" be added to \"%s\"?", typed.left(Shown), former) + "\n\n" +
                              Localize("\"No\" replaces the text that was there.");
-    const TModalResult answer =
-        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
+    return CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
+}
+
+TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way, const QString& former,
+                                                   const QString& typed)
+{
+    const TModalResult answer = AskWhetherToAdd(former, typed);
     TSaid& said = FSaid[{field.GetFieldName(), way}];
     if (answer != mrCancel)
         said = {answer == mrYes, answer == mrYes ? 0 : said.Replaced + 1};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/ui/ControlTypes.h"
+
 #include <QMap>
 #include <QSet>
 #include <QString>
@@ -10,6 +12,9 @@
 class QEvent;
 class QLineEdit;
 class TField;
+
+/// "Cancel" leaves both as they are.
+TModalResult AskWhetherToAdd(const QString& former, const QString& typed);
 
 /// Asks before a cell loses a text to which other programs would have added what was typed, or keeps one that they
 /// would have replaced. One for a grid.
