@@ -80,6 +80,9 @@ TRunLog TRunLogs::Peek(const TChaveEstacao& station)
 void TRunLogs::Deliver(const TChaveEstacao& station, const std::function<void(const TRunLog&)>& send)
 {
     std::unique_lock lock(FMutex);
+    // The other thread has taken the failure along. An empty report behind it would say that all is well.
+    if (!FLogs[station].IsWorthReporting())
+        return;
     const auto taken = FOnTheirWay.emplace(FOnTheirWay.end(), station, std::exchange(FLogs[station], {}));
     lock.unlock();
     try {

@@ -73,7 +73,7 @@ TEST_F(BackupRun, TheServerTellsTheSizeOfADatabaseThatWeCannotSee)
     // The server finds it by its alias.
     WriteFileBytes(Firebird.Path("root/databases.conf"), "shop = " + Database.toUtf8() + '\n');
 
-    Context().EstacaoEnvioLog(Home.AddStation(Firebird.Server(), "shop"));
+    Context().ReportError(Home.AddStation(Firebird.Server(), "shop"), "the disk is full");
 
     EXPECT_EQ(Reports().value(0).tamanhoBanco, QFileInfo(Database).size());
 }

@@ -23,6 +23,20 @@ TEST(RunLog, AFailedReportGoesBackInFrontOfWhatTheOtherThreadAdded)
     EXPECT_TRUE(logs.Peek(Station).ErroValidacao);
 }
 
+TEST(RunLog, AFailureThatOneThreadReportsIsNotFollowedByAnEmptyReportOfTheOther)
+{
+    TRunLogs logs;
+    logs.Add(Station, {.Lines = {"failed"}, .ErroValidacao = true});
+    int reports = 0;
+
+    logs.Deliver(Station, [&](const TRunLog&) {
+        ++reports;
+        logs.Deliver(Station, [&](const TRunLog&) { ++reports; });
+    });
+
+    EXPECT_EQ(reports, 1);
+}
+
 TEST(RunLog, WeeksOfTheSameFailureNeitherFillItNorPushOutTheRest)
 {
     TRunLogs logs;
