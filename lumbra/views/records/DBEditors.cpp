@@ -56,6 +56,8 @@ public:
     /// The text itself is one to which something is added.
     bool HoldsRemark = false;
     bool HasSetCursor = false;
+    /// What was typed has gone behind a text that is no such one, with a blank that nobody has typed.
+    bool HasAddedWord = false;
 
     virtual bool TakesLines() const { return !isReadOnly(); }
     void GoBehindText()
@@ -112,7 +114,7 @@ protected:
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            HoldsNotes || HoldsRemark || IsNote(GetText()) ? GoBehindText() : selectAll();
+            IsAddedTo() ? GoBehindText() : selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
@@ -126,13 +128,18 @@ protected:
     }
 
 private:
+    bool IsAddedTo() const { return HoldsNotes || HoldsRemark || IsNote(GetText()); }
+
     void GoOnBehindText(const QKeyEvent& key)
     {
         const QString typed = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text()
                               : IsText(key)                    ? key.text()
                                                                : QString();
-        if (NeedsBlankBetween(textCursor().block().text(), typed))
+        if (NeedsBlankBetween(textCursor().block().text(), typed)) {
+            const bool isAddedTo = IsAddedTo();
             insertPlainText(" ");
+            HasAddedWord = !isAddedTo;
+        }
         // As in the fields whose text is selected.
         else if (HoldsRemark && (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace))
             selectAll();
@@ -381,6 +388,12 @@ void TZentDBRichEdit::GoBehindText()
     FMemo->GoBehindText();
 }
 
+QString TZentDBRichEdit::GetAddedWord() const
+{
+    const QString former = GetFormerText();
+    return FMemo->HasAddedWord && GetText().startsWith(former) ? GetText().sliced(former.size()).trimmed() : QString();
+}
+
 void TZentDBRichEdit::ReplaceText(const QString& text)
 {
     FMemo->selectAll();
@@ -404,6 +417,7 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
     FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     const TField* field = GetField();
     FMemo->HoldsRemark = field && IsShortRemark(content.Text, field->GetFieldName());
+    FMemo->HasAddedWord = false;
     FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
     FMemo->setReadOnly(isCut || content.ReadOnly);

@@ -116,6 +116,8 @@ public:
     bool IsEmpty() const;
     /// What is typed next is added to the text.
     void GoBehindText();
+    /// Which was typed there, although nothing in the text asks for that. Empty for none.
+    QString GetAddedWord() const;
     void ReplaceText(const QString& text);
 
     QString GetText() const override;

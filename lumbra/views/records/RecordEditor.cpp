@@ -169,6 +169,8 @@ TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey, TR
     AddShortcut(Qt::Key_PageDown, [this] { GoToNextRecord(); });
     AddShortcut(Qt::Key_PageUp, [this] { FNavigator->GetButton(nbPrior).click(); });
     AddShortcut(Qt::CTRL | Qt::Key_F, [this] {
+        if (!ConfirmTypedTexts())
+            return;
         LeaveRecord();
         ShowSearchDialog(FSearch, *FDataSource.GetDataSet());
         FocusAnew();
@@ -259,13 +261,10 @@ void TfrmRecordEditor::FocusAnew()
         return;
     ArriveAt(*editor);
     FIsAsArrived = true;
-    FAdded = nullptr;
     if (FHabits.GoesOnWithText())
         GoToTextEnd(*editor);
-    else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText()) {
-        FAdded = text->HasRemark() ? nullptr : text;
+    else if (auto* text = qobject_cast<TZentDBRichEdit*>(editor->parentWidget()); text && FHabits.AddsText())
         text->GoBehindText();
-    }
 }
 
 /// A new record is typed from its first field on, with the key unless SQLite makes that.
@@ -441,7 +440,6 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     const auto* text = qobject_cast<const TZentDBRichEdit*>(field.parentWidget());
     FNote = text && text->HasNote() && FDataSource.GetDataSet()->GetState() != dsInsert ? &field : nullptr;
     FFollowsText = false;
-    FAdded = nullptr;
     FHabits.Click(field);
 }
 
@@ -654,20 +652,22 @@ bool TfrmRecordEditor::ConfirmField()
 /// Whoever has added a letter to one name may type the whole of the next.
 bool TfrmRecordEditor::ConfirmAddition()
 {
-    const QString former = FAdded ? FAdded->GetFormerText() : QString();
-    const QString text = FAdded ? FAdded->GetText() : QString();
-    const QString added = text.sliced(text.startsWith(former) ? former.size() : text.size()).trimmed();
-    if (former.isEmpty() || added.isEmpty() || !added.front().isLetterOrNumber() || !FAdded->GetField() ||
-        FAnswers.AddedFields.contains(FAdded->GetField()->GetFieldName()))
-        return true;
-    const TModalResult answer = AskWhetherToAdd(former.left(LongestShown), added);
-    if (answer == mrYes)
-        FAnswers.AddedFields.insert(FAdded->GetField()->GetFieldName());
-    if (answer == mrNo) {
-        FAdded->ReplaceText(added);
-        FHabits.ReplaceText();
+    for (TZentDBRichEdit* editor : FRecordGroupBox->findChildren<TZentDBRichEdit*>()) {
+        const TField* field = editor->GetField();
+        const QString added = editor->GetAddedWord();
+        if (added.isEmpty() || !field || FAnswers.AddedFields.contains(field->GetFieldName()))
+            continue;
+        const TModalResult answer = AskWhetherToAdd(editor->GetFormerText().left(LongestShown), added);
+        if (answer == mrCancel)
+            return false;
+        if (answer == mrYes) {
+            FAnswers.AddedFields.insert(field->GetFieldName());
+        } else {
+            editor->ReplaceText(added);
+            FHabits.ReplaceText();
+        }
     }
-    return answer != mrCancel;
+    return true;
 }
 
 /// Whoever types without looking believes to be in another field, or a whole card is shifted by one.
@@ -693,7 +693,7 @@ bool TfrmRecordEditor::ConfirmOtherKinds()
 
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmField() && ConfirmAddition() && ConfirmOtherKinds();
+    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmOtherKinds();
 }
 
 bool TfrmRecordEditor::CloseQuery()

@@ -13,7 +13,6 @@
 class QScrollArea;
 class TTextKinds;
 class TZentDBNavigator;
-class TZentDBRichEdit;
 class TZentGroupBox;
 class TZentLabel;
 
@@ -107,8 +106,6 @@ private:
     qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.
     bool FDropsNewRecord = false;
-    /// Behind whose text the form has set the cursor only because the user has added to the last one.
-    TZentDBRichEdit* FAdded = nullptr;
     /// The form has selected the text of another record's field, and no key or click has followed.
     bool FIsAsArrived = false;
     /// Tab behind the last value has begun the new record, and no key has followed.

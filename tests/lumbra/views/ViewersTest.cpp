@@ -890,11 +890,11 @@ TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
             TypeKeys(form, "x");
         }
         PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "!");
+        TypeKeys(form, " well");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b!"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b well"));
 }
 
 TEST_F(Viewers, AFieldThatWasOnlyClickedIsNoPlaceToBegin)
