@@ -63,7 +63,8 @@ void PressKey(QWidget& form, Qt::Key key, Qt::KeyboardModifiers modifiers)
 void TypeKeys(QWidget& form, const QString& keys)
 {
     static const QHash<QChar, Qt::Key> Named{{u'↵', Qt::Key_Return}, {u'⇥', Qt::Key_Tab},   {u'↓', Qt::Key_Down},
-                                             {u'←', Qt::Key_Left},   {u'→', Qt::Key_Right}, {u'⎋', Qt::Key_Escape}};
+                                             {u'←', Qt::Key_Left},   {u'→', Qt::Key_Right}, {u'⎋', Qt::Key_Escape},
+                                             {u'↑', Qt::Key_Up}};
     for (const QChar key : keys) {
         if (!Named.contains(key)) {
             QTest::keyClicks(form.focusWidget(), key);

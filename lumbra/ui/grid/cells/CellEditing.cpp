@@ -539,8 +539,8 @@ bool TCellEditing::LeaveTypedRow(int column)
         return false;
     // Behind an appended row there are only those that others have added since, which are not to be typed over.
     const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
-    if (wasAppended)
-        FData.StoreTypedRow();
+    // In a table's own order it goes behind the last one. Nobody would see there that it is stored.
+    FData.StoreTypedRow();
     const bool hasNext = !wasAppended && FData.MoveBy(1);
     FView.SetCurrentColumn(column);
     return hasNext || InsertRow(&TDataSet::Append);

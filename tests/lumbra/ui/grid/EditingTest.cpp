@@ -569,6 +569,19 @@ TEST(GridEditing, EnterGoesDownAgainWhereANewRowWasGivenUp)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("1|10", "4|20", "5|30"));
 }
 
+TEST(GridEditing, ARowThatIsStoredBehindTheOthersStaysAboveTheNextNewOne)
+{
+    for (const auto& [keys, row] : {std::pair("screw⇥3↵↑nut↵", "nut|3"), std::pair("screw⇥3↓↑4↵", "screw|4")}) {
+        TTestDatabase db("create table t(name, price int); insert into t values ('nail', 1), ('bolt', 2)");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(1, 0);
+        grid.Press(Qt::Key_Insert);
+        TypeKeys(grid, keys);
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("nail|1", "bolt|2", row));
+    }
+}
+
 TEST(GridEditing, EnterGoesOnAsInAForm)
 {
     TTestDatabase db("create table t(name, price int, note); insert into t(name) values ('nail'), ('bolt')");
