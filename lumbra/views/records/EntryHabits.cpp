@@ -51,17 +51,26 @@ void TEntryHabits::GoOnIn(QWidget& field)
     Click(field);
 }
 
+QWidget* TEntryHabits::GetFieldInDoubt(const QWidget& field) const
+{
+    const bool isDoubtful = &field != FFieldInDoubt && (&field == FHomeField || FFieldInDoubt == FHomeField);
+    return isDoubtful ? FFieldInDoubt : nullptr;
+}
+
 QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
 {
+    bool hasComeByTab = false;
     if (!FHasTyped && !FIsHomeTyped)
         FHomeField = focused;
     // Whoever has come to the first value by Tab has only passed over one that was right.
-    else if (FFirstField && !FHasBeenHome && (FIsFirstClicked || !FIsHomeTyped))
+    else if (FFirstField && !FHasBeenHome && (FIsFirstClicked || !FIsHomeTyped)) {
         FHomeField = FFirstField;
+        hasComeByTab = !FIsFirstClicked;
+    }
     QWidget* inMind = FindFieldInMind(record);
     // A record that needed nothing settles nothing.
     if (FHasTyped || inMind)
-        FFieldInDoubt = !inMind && FLastField != FHomeField ? FLastField : nullptr;
+        FFieldInDoubt = !inMind && (FLastField != FHomeField || hasComeByTab) ? FLastField : nullptr;
     FFirstField = FClickedField = FMendedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;

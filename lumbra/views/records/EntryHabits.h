@@ -24,8 +24,9 @@ public:
     void LeaveRecord(qint64 record, QWidget* focused, bool isHalfTyped);
     void BeginNewRecord();
     /// Behind a record in which he has typed several values, some begin anew, and others go on in the field where they
-    /// have ended, as with remarks. That one, while he has clicked nothing.
-    QWidget* GetFieldInDoubt(const QWidget& field) const { return &field == FHomeField ? FFieldInDoubt : nullptr; }
+    /// have ended, as with remarks. Behind one in which he has come to the first value by Tab, some press the same keys
+    /// again, and others stay there. That one, while he has clicked nothing.
+    QWidget* GetFieldInDoubt(const QWidget& field) const;
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.

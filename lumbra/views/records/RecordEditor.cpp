@@ -199,10 +199,10 @@ void TfrmRecordEditor::Execute(const QString& fieldName)
     // Typing at once must not renumber the record, so a key has the focus only where there is nothing else.
     FocusFirstEditor(isNew ? NeedsNoText : IsKey);
     auto* editor = isNew || fieldName.isEmpty() ? nullptr : FRecordGroupBox->findChild<TZentDBEditor*>(fieldName);
-    if (editor && editor->focusProxy() && !IsKey(*editor->GetField())) {
+    if (editor && editor->focusProxy() && !IsKey(*editor->GetField()))
         editor->setFocus(Qt::TabFocusReason);
-        FHabits.Click(*editor->focusProxy());
-    }
+    if (!isNew && FRecordGroupBox->isAncestorOf(focusWidget()))
+        FHabits.Click(*focusWidget());
     // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     FDataSource.GetDataSet()->ChooseRow();
     ShowModal();

@@ -1089,6 +1089,27 @@ TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
     }
 }
 
+TEST_F(Viewers, ItAsksWhichFieldIsMeantWhereTabHasLedToTheValueAndLeadsOnAgain)
+{
+    Open("create table t(name text, phone text, mail text);"
+         "insert into t values ('Ann', '1', null), ('Ben', '2', null), ('Cem', '3', null)");
+    const TDialogDriver user({[](QDialog& form) {
+                                  form.activateWindow();
+                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                  TypeKeys(form, "⇥11");
+                                  PressKey(form, Qt::Key_PageDown);
+                                  TypeKeys(form, "⇥22");
+                                  PressKey(form, Qt::Key_PageDown);
+                                  TypeKeys(form, "22");
+                                  PressKey(form, Qt::Key_PageDown);
+                                  TypeKeys(form, "33");
+                                  PressButton(form, "OK");
+                              },
+                              Pressing("No")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|", "Ben|22|", "Cem|33|"));
+}
+
 TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
 {
     Open("create table t(name text, phone text);"
