@@ -626,8 +626,9 @@ bool TfrmRecordEditor::ConfirmField()
     const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
     constexpr int EnoughToKnow = 2;
     int& typedAlone = FTypedAlone[field.GetFieldName()];
-    if (!otherEditor || !otherEditor->GetField() || typedAlone >= EnoughToKnow ||
-        FAnswers.FirstFields.contains(field.GetFieldName())) {
+    const TField* otherField = otherEditor ? otherEditor->GetField() : nullptr;
+    if (!otherField || typedAlone >= EnoughToKnow ||
+        FAnswers.FirstFields.contains({field.GetFieldName(), otherField->GetFieldName()})) {
         ++typedAlone;
         return true;
     }
@@ -635,12 +636,12 @@ bool TfrmRecordEditor::ConfirmField()
         Localize("Store \"%s\" in \"%s\"?", typed.first()->GetText().left(LongestShown), field.GetDisplayName()) +
         "\n\n" +
         Localize("\"No\" takes it back and leads to \"%s\", where you have typed last in the record before.",
-                 otherEditor->GetField()->GetDisplayName());
+                 otherField->GetDisplayName());
     // "No" is said of one round of remarks, and not of all work. Esc says nothing.
     const TModalResult answer =
         CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
     if (answer == mrYes)
-        FAnswers.FirstFields.insert(field.GetFieldName());
+        FAnswers.FirstFields.insert({field.GetFieldName(), otherField->GetFieldName()});
     if (answer == mrNo) {
         typed.first()->DropTypedText();
         ArriveAt(*other);

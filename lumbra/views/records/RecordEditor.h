@@ -20,8 +20,8 @@ class TZentLabel;
 struct TRecordAnswers {
     /// What Enter does in other texts, if it begins a line in notes.
     TTextEnterKey EnterKeyInNames = tkAsk;
-    /// Fields from which he types each record, also where he has ended in another.
-    QSet<QString> FirstFields;
+    /// Fields from which he types each record, also where he has ended in that other one.
+    QSet<std::pair<QString, QString>> FirstFields;
     /// Fields in which he has replaced a name by a number, or the like.
     QSet<QString> MixedFields;
     /// Fields to whose texts he adds from record to record.

@@ -1051,7 +1051,7 @@ TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
         TypeKeys(form, "Dora");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "phone"}}}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
 }
 
@@ -1410,7 +1410,7 @@ TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
         PressButton(form, "OK");
     };
     const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "n"}}}).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
 }
 
@@ -1482,7 +1482,7 @@ TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
         TypeKeys(form, "8");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {"name"}}).Execute();
+    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "price"}}}).Execute();
     EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
 
