@@ -186,6 +186,22 @@ bool IsOfOtherKind(const QString& former, const QString& typed)
     return formerKind != TKind::Any && kind != TKind::Any && kind != formerKind;
 }
 
+bool JoinsValues(const QString& former, const QString& text, bool isNumber)
+{
+    const qsizetype added = text.size() - former.size();
+    if (former.isEmpty() || added <= 0)
+        return false;
+    const qsizetype at = text.endsWith(former) ? 0 : std::ranges::mismatch(former, text).in1 - former.begin();
+    if (text.sliced(at + added) != former.sliced(at))
+        return false;
+    // A letter or a digit, and the small letters that go on with a word, only mend a text.
+    const auto beginsValue = [&](qsizetype place) {
+        return place > 0 && place < text.size() && text[place - 1].isLetterOrNumber() &&
+               (text[place].isUpper() || text[place].isDigit());
+    };
+    return isNumber || (added > 1 && (beginsValue(at) || beginsValue(at + added)));
+}
+
 bool ContinuesText(const QString& text, const QString& typed)
 {
     return typed.size() == 1 && QStringView(u" ,;.:/!?&)").contains(typed) && !text.startsWith(typed);

@@ -30,6 +30,9 @@ bool IsAddress(const QString& text);
 /// A name in place of a number or a mail address, a price in that of a telephone number, or the other way round: the
 /// one has come where the other belongs. Short texts are codes, which may be of either kind.
 bool IsOfOtherKind(const QString& former, const QString& typed);
+/// The text is the former one with another value in it, as "MaranelloModena" and the number 43 in place of 4: a click
+/// has set the cursor there, and the user believed to replace the value.
+bool JoinsValues(const QString& former, const QString& text, bool isNumber);
 /// Another text would hardly begin with what was typed, which goes on with the one that is there. Paths and the like
 /// begin alike.
 bool ContinuesText(const QString& text, const QString& typed);

@@ -13,14 +13,14 @@ void TEntryHabits::Click(QWidget& field)
     }
 }
 
-void TEntryHabits::Type(QWidget& field)
+bool TEntryHabits::Type(QWidget& field)
 {
     FHasBeenHome |= &field == FHomeField;
     FLastField = &field;
     const bool isClicked = std::exchange(FClickedField, nullptr) == &field;
     const bool beginsAnew = isClicked && !FHasBeenHome && &field != FFirstField;
     if (std::exchange(FHasTyped, true) && !beginsAnew)
-        return;
+        return isClicked;
     FFirstField = &field;
     FIsFirstClicked = isClicked;
     const auto* memo = qobject_cast<QPlainTextEdit*>(&field);
@@ -31,6 +31,7 @@ void TEntryHabits::Type(QWidget& field)
         FAddsText &= hasText;
     else if (hasText)
         FAddsText = !memo->textCursor().hasSelection();
+    return isClicked;
 }
 
 void TEntryHabits::Delete(QWidget& field)

@@ -11,7 +11,8 @@ class QWidget;
 class TEntryHabits {
 public:
     void Click(QWidget& field);
-    void Type(QWidget& field);
+    /// True for the first text behind a click into the field.
+    bool Type(QWidget& field);
     void Delete(QWidget& field);
     /// What he has typed in this record belongs there.
     void GoOnIn(QWidget& field);

@@ -279,6 +279,7 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
     if (!act)
         return;
     FFollowsText = false;
+    FClickedInto.clear();
     FDropsNewRecord = (button == nbCancel || button == nbDelete) && IsTypingNewRecord();
     // Whoever goes on to the next record has finished with this one.
     if (button < nbNext || (button != nbPost && IsTypingNewRecord()))
@@ -443,6 +444,15 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     FHabits.Click(field);
 }
 
+void TfrmRecordEditor::NoteTyping(QWidget& field)
+{
+    const auto* memo = qobject_cast<const QPlainTextEdit*>(&field);
+    const auto* line = qobject_cast<const QLineEdit*>(&field);
+    const bool replaces = memo ? memo->textCursor().hasSelection() : line && line->hasSelectedText();
+    if (FHabits.Type(field) && !replaces)
+        FClickedInto.insert(&field);
+}
+
 /// Whoever has set the cursor in a stored note adds lines to it. Without a first line nobody means a second one.
 TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
 {
@@ -568,7 +578,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     // A letter with an accent comes so.
     if (const auto* word = event->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(event) : nullptr;
         word && (!word->commitString().isEmpty() || HoldsWord(*word)))
-        FHabits.Type(*static_cast<QWidget*>(watched));
+        NoteTyping(*static_cast<QWidget*>(watched));
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
@@ -577,7 +587,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     if (isAsArrived && key.key() == Qt::Key_Backspace && FHabits.MendsEnds())
         GoToTextEnd(*static_cast<QWidget*>(watched));
     if (IsText(key) || key.matches(QKeySequence::Paste))
-        FHabits.Type(*static_cast<QWidget*>(watched));
+        NoteTyping(*static_cast<QWidget*>(watched));
     else if (key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete)
         FHabits.Delete(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
@@ -671,14 +681,18 @@ bool TfrmRecordEditor::ConfirmAddition()
     return true;
 }
 
-/// Whoever types without looking believes to be in another field, or a whole card is shifted by one.
-bool TfrmRecordEditor::ConfirmOtherKinds()
+/// Whoever types without looking believes to be in another field, or a whole card is shifted by one. And whoever is
+/// used to selected values has only clicked into one.
+bool TfrmRecordEditor::ConfirmReplacements()
 {
     for (TZentDBEditor* editor : FRecordGroupBox->findChildren<TZentDBEditor*>()) {
         const TField* field = editor->GetField();
         const QString former = editor->GetFormerText();
-        if (!editor->HasTypedText() || !field || !TextFieldTypes.Contains(field->GetDataType()) ||
-            FAnswers.MixedFields.contains(field->GetFieldName()) || !IsOfOtherKind(former, editor->GetText()))
+        if (!editor->HasTypedText() || !field || FAnswers.MixedFields.contains(field->GetFieldName()))
+            continue;
+        const bool isJoined =
+            FClickedInto.contains(editor->focusProxy()) && JoinsValues(former, editor->GetText(), field->IsNumber());
+        if (!isJoined && (!TextFieldTypes.Contains(field->GetDataType()) || !IsOfOtherKind(former, editor->GetText())))
             continue;
         const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(LongestShown),
                                           editor->GetText().left(LongestShown), field->GetDisplayName());
@@ -694,7 +708,7 @@ bool TfrmRecordEditor::ConfirmOtherKinds()
 
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmOtherKinds();
+    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmReplacements();
 }
 
 bool TfrmRecordEditor::CloseQuery()

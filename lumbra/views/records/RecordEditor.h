@@ -22,7 +22,7 @@ struct TRecordAnswers {
     TTextEnterKey EnterKeyInNames = tkAsk;
     /// Fields from which he types each record, also where he has ended in that other one.
     QSet<std::pair<QString, QString>> FirstFields;
-    /// Fields in which he has replaced a name by a number, or the like.
+    /// Fields in which he has replaced a name by a number, or has typed on in a value.
     QSet<QString> MixedFields;
     /// Fields to whose texts he adds from record to record.
     QSet<QString> AddedFields;
@@ -61,6 +61,7 @@ private:
     void FocusNearestEditor(int y);
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
+    void NoteTyping(QWidget& field);
     bool IsAtNewRecord() const;
     bool IsTypingNewRecord() const;
     void LeaveRecord();
@@ -77,7 +78,7 @@ private:
     bool ConfirmLoneText();
     bool ConfirmField();
     bool ConfirmAddition();
-    bool ConfirmOtherKinds();
+    bool ConfirmReplacements();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
@@ -93,6 +94,8 @@ private:
     TEntryHabits FHabits;
     TTextEnterKey FEnterKey;
     TRecordAnswers FAnswers;
+    /// Into which a click has set the cursor, and not selected the value that stands there.
+    QSet<const QWidget*> FClickedInto;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.

@@ -927,7 +927,7 @@ TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
         TypeKeys(form, " ");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows()).Execute("paid");
+    TfrmRecordEditor(Rows(), tkNextField, {.MixedFields = {"fee"}}).Execute("paid");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
 }
 
@@ -1124,6 +1124,34 @@ TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ada|", "Ben|22", "Cem|", "Dan|"));
+}
+
+TEST_F(Viewers, ItAsksWhetherAValueThatAClickHasOnlySetTheCursorIntoIsReplaced)
+{
+    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {"town", "Modena", "No", "Modena|4"}, {"town", "Modena", "Yes", "MaranelloModena|4"},
+        {"stock", "3", "No", "Maranello|3"},  {"stock", "3", "Yes", "Maranello|43"},
+        {"town", "s", "", "Maranellos|4"},    {"town", " Modena", "", "Maranello Modena|4"},
+    };
+    for (const auto& [field, typed, answer, row] : cases) {
+        Open("create table t(town text, stock int); insert into t values ('Maranello', 4)");
+        const TStep type = [field = field, typed = typed, answer = answer](QDialog& form) {
+            form.activateWindow();
+            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+            Click(EditorOf(form, field));
+            PressKey(form, Qt::Key_End);
+            TypeKeys(form, typed);
+            PressButton(form, "OK");
+            // The former value is back, and selected.
+            if (answer == QString("No")) {
+                TypeKeys(form, typed);
+                PressButton(form, "OK");
+            }
+        };
+        const TDialogDriver user = *answer ? TDialogDriver({type, Pressing(answer)}) : TDialogDriver({type});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select * from t"), ElementsAre(row));
+    }
 }
 
 TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
