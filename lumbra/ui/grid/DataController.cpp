@@ -207,6 +207,9 @@ void TZentGridDBDataController::GoToField(const TField& field)
         if (Model.GetField(column) == &field)
             View.SetCurrentColumn(column);
     }
+    // A click on another table may have brought it up, and what is typed next is meant for the refused record.
+    if (!View.isAncestorOf(View.window()->focusWidget()))
+        View.setFocus();
 }
 
 /// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and

@@ -69,7 +69,7 @@ TEST_F(DataTab, ARowThatTheNavigatorAppendsGetsTheKeys)
     Open("create table t(a); insert into t values (1)");
     Program.Trigger("acViewTreePanel");
     View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-    EXPECT_TRUE(Grid().GetView().hasFocus());
+    EXPECT_EQ(Program.Form().focusWidget(), &Grid().GetView());
     EXPECT_EQ(Rows().GetState(), dsInsert);
     Rows().Cancel();
 
@@ -370,6 +370,7 @@ TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
     Open("create table t(name text, place text not null); create table other(a)");
     const auto click = [this](const char* table) {
         TObjectTree& tree = Program.Tree();
+        tree.setFocus();
         tree.setCurrentItem(tree.findItems(table, Qt::MatchExactly | Qt::MatchRecursive).at(0));
         ProcessEvents();
     };
@@ -385,6 +386,7 @@ TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
     EXPECT_EQ(Program.Tree().currentItem()->text(0), "t");
     EXPECT_EQ(Field("name").GetAsString(), "Ann");
     EXPECT_EQ(Rows().GetState(), dsInsert);
+    EXPECT_EQ(Program.Form().focusWidget(), &Grid().GetView());
     click("other");
     EXPECT_EQ(current(), "other");
     EXPECT_TRUE(failures.Messages().isEmpty());
