@@ -5,8 +5,6 @@
 #include "lumbra/ui/grid/DataController.h"
 #include "platform/data/FieldClasses.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 constexpr int RowsToCompare = 20;
@@ -83,7 +81,7 @@ std::optional<int> TRowStart::TakeTab(bool hasComeByTab)
     const TDataSet* dataSet = FData.GetOpenDataSet();
     // Whoever has passed over the number in the first record may do so in each, although the next ones begin behind it.
     if (FPassedNumber == column - 1 && dataSet && IsInEmptyRow(*dataSet) && !hasComeByTab && column == FColumn &&
-        !HasGapsAbove() && !IsStamped())
+        !HasGapsAbove())
         return FPassedNumber;
     return MoveTypedNumber() ? std::optional(FColumn) : std::nullopt;
 }
@@ -97,15 +95,6 @@ bool TRowStart::HasGapsAbove() const
     for (int row = first; row < cell.row(); ++row)
         gaps += int{cell.siblingAtRow(row).data(TDataSetTableModel::IsNullRole).toBool()};
     return gaps > 0 && 2 * gaps >= cell.row() - first;
-}
-
-/// The table fills in when the record was typed, and Tab leaves that to it.
-bool TRowStart::IsStamped() const
-{
-    static const QRegularExpression now("'now'|^current_", QRegularExpression::CaseInsensitiveOption);
-    auto* rows = qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const TField* field = FData.Model.GetField(FData.View.GetCurrentColumn());
-    return rows && field && rows->GetDefaultValue(*field).contains(now);
 }
 
 /// Whoever numbers the records himself types the number first, also where the new row begins behind it, in a column of

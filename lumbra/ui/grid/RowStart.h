@@ -34,7 +34,6 @@ private:
     QString GetCountedTable(int column) const;
     bool IsNumber(int column) const;
     bool HasGapsAbove() const;
-    bool IsStamped() const;
     bool MoveTypedNumber();
 
     TZentGridDBDataController& FData;

@@ -137,17 +137,6 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
 }
 
-TEST_F(DataTab, TabPassesOnceOverTheDateThatTheTableFillsIn)
-{
-    Open("create table t(id integer primary key, day date default (date('now')), name text, size int)");
-    for (const char* keys : {"⇥Ann⇥39", "⇥Ben⇥41"}) {
-        View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(Program.Form(), keys);
-    }
-    Rows().CheckBrowseMode();
-    EXPECT_THAT(Stored("select id, day = date('now'), name, size from t"), ElementsAre("1|1|Ann|39", "2|1|Ben|41"));
-}
-
 TEST_F(DataTab, ANumberThatIsTypedBelowTheNumbersIsOneOfThem)
 {
     Open("create table t(id integer primary key, member int, amount int)");
