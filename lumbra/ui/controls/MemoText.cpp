@@ -199,7 +199,7 @@ bool JoinsValues(const QString& former, const QString& text, bool isNumber)
         return place > 0 && place < text.size() && text[place - 1].isLetterOrNumber() &&
                (text[place].isUpper() || text[place].isDigit());
     };
-    return isNumber || (added > 1 && (beginsValue(at) || beginsValue(at + added)));
+    return (isNumber && text[at].isDigit()) || (added > 1 && (beginsValue(at) || beginsValue(at + added)));
 }
 
 bool ContinuesText(const QString& text, const QString& typed)

@@ -208,7 +208,7 @@ void TZentGridDBDataController::GoToField(const TField& field)
             View.SetCurrentColumn(column);
     }
     // A click on another table may have brought it up, and what is typed next is meant for the refused record.
-    if (!View.isAncestorOf(View.window()->focusWidget()))
+    if (View.isVisible() && !View.isAncestorOf(View.window()->focusWidget()))
         View.setFocus();
 }
 

@@ -449,7 +449,9 @@ void TfrmRecordEditor::NoteTyping(QWidget& field)
     const auto* memo = qobject_cast<const QPlainTextEdit*>(&field);
     const auto* line = qobject_cast<const QLineEdit*>(&field);
     const bool replaces = memo ? memo->textCursor().hasSelection() : line && line->hasSelectedText();
-    if (FHabits.Type(field) && !replaces)
+    const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
+    // Whoever has deleted some of it knows where the cursor stands.
+    if (FHabits.Type(field) && !replaces && editor && !editor->HasTypedText())
         FClickedInto.insert(&field);
 }
 
@@ -688,11 +690,13 @@ bool TfrmRecordEditor::ConfirmReplacements()
     for (TZentDBEditor* editor : FRecordGroupBox->findChildren<TZentDBEditor*>()) {
         const TField* field = editor->GetField();
         const QString former = editor->GetFormerText();
-        if (!editor->HasTypedText() || !field || FAnswers.MixedFields.contains(field->GetFieldName()))
+        if (!editor->HasTypedText() || !field)
             continue;
         const bool isJoined =
             FClickedInto.contains(editor->focusProxy()) && JoinsValues(former, editor->GetText(), field->IsNumber());
-        if (!isJoined && (!TextFieldTypes.Contains(field->GetDataType()) || !IsOfOtherKind(former, editor->GetText())))
+        const bool isMixed = TextFieldTypes.Contains(field->GetDataType()) && IsOfOtherKind(former, editor->GetText());
+        QSet<QString>& known = isJoined ? FAnswers.JoinedFields : FAnswers.MixedFields;
+        if ((!isJoined && !isMixed) || known.contains(field->GetFieldName()))
             continue;
         const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(LongestShown),
                                           editor->GetText().left(LongestShown), field->GetDisplayName());
@@ -701,7 +705,7 @@ bool TfrmRecordEditor::ConfirmReplacements()
             ArriveAt(*editor->focusProxy());
             return false;
         }
-        FAnswers.MixedFields.insert(field->GetFieldName());
+        known.insert(field->GetFieldName());
     }
     return true;
 }

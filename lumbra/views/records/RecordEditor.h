@@ -22,8 +22,10 @@ struct TRecordAnswers {
     TTextEnterKey EnterKeyInNames = tkAsk;
     /// Fields from which he types each record, also where he has ended in that other one.
     QSet<std::pair<QString, QString>> FirstFields;
-    /// Fields in which he has replaced a name by a number, or has typed on in a value.
+    /// Fields in which he has replaced a name by a number, or the like.
     QSet<QString> MixedFields;
+    /// Fields in which he has typed on in a value.
+    QSet<QString> JoinedFields;
     /// Fields to whose texts he adds from record to record.
     QSet<QString> AddedFields;
 };

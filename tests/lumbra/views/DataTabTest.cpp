@@ -383,6 +383,19 @@ TEST_F(DataTab, ARefusedRowStaysWhenAnotherTableIsClicked)
                                     "NOT NULL constraint failed: t.place\n\nDrop it?");
 }
 
+TEST_F(DataTab, ARefusedRowTakesNoKeysFromTheSQLThatItsUserTypesMeanwhile)
+{
+    Open("create table t(name text unique); insert into t values ('Ann'), ('Ben')");
+    Grid().GetView().SetCurrentColumn(Column("name").Index);
+    TypeKeys(Program.Form(), "Ben");
+    Program.Trigger("acNewSQLTab");
+    const THandledFailures failures;
+    Program.RunSQL("select * from t");
+    ASSERT_TRUE(Rows().IsEditing());
+    EXPECT_NE(Program.Form().focusWidget(), &Grid().GetView());
+    Rows().Cancel();
+}
+
 TEST_F(DataTab, WhatIsRefusedAfterApplyIsDroppedOnlyByItsUser)
 {
     for (const auto& [keys, drop] : {std::pair("↓", "Drop the record"), std::pair("", "Drop the changes")}) {

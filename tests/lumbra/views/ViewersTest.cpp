@@ -927,7 +927,7 @@ TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
         TypeKeys(form, " ");
         PressButton(form, "OK");
     }});
-    TfrmRecordEditor(Rows(), tkNextField, {.MixedFields = {"fee"}}).Execute("paid");
+    TfrmRecordEditor(Rows(), tkNextField, {.JoinedFields = {"fee"}}).Execute("paid");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
 }
 
@@ -1129,9 +1129,10 @@ TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
 TEST_F(Viewers, ItAsksWhetherAValueThatAClickHasOnlySetTheCursorIntoIsReplaced)
 {
     const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
-        {"town", "Modena", "No", "Modena|4"}, {"town", "Modena", "Yes", "MaranelloModena|4"},
-        {"stock", "3", "No", "Maranello|3"},  {"stock", "3", "Yes", "Maranello|43"},
-        {"town", "s", "", "Maranellos|4"},    {"town", " Modena", "", "Maranello Modena|4"},
+        {"town", "Modena", "No", "Modena|4"},  {"town", "Modena", "Yes", "MaranelloModena|4"},
+        {"stock", "3", "No", "Maranello|3"},   {"stock", "3", "Yes", "Maranello|43"},
+        {"town", "s", "", "Maranellos|4"},     {"town", " Modena", "", "Maranello Modena|4"},
+        {"stock", "\b45", "", "Maranello|45"},
     };
     for (const auto& [field, typed, answer, row] : cases) {
         Open("create table t(town text, stock int); insert into t values ('Maranello', 4)");
