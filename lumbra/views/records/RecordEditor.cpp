@@ -683,6 +683,27 @@ bool TfrmRecordEditor::ConfirmAddition()
     return true;
 }
 
+/// As in the grid. What is typed goes behind longer remarks, but one word is selected, as it may be a state.
+bool TfrmRecordEditor::ConfirmLostRemark()
+{
+    for (TZentDBRichEdit* editor : FRecordGroupBox->findChildren<TZentDBRichEdit*>()) {
+        const QString former = editor->GetFormerText();
+        const QString text = editor->GetText();
+        const QString name = editor->GetField() ? editor->GetField()->GetFieldName() : QString();
+        if (!editor->HasTypedText() || former.isEmpty() || former.contains(u' ') || !IsShortRemark(text, name) ||
+            text.contains(former, Qt::CaseInsensitive) || FAnswers.ReplacedFields.contains(name))
+            continue;
+        const TModalResult answer = AskWhetherToAdd(former, text);
+        if (answer == mrCancel)
+            return false;
+        if (answer == mrYes)
+            editor->ReplaceText(former + ", " + text);
+        else
+            FAnswers.ReplacedFields.insert(name);
+    }
+    return true;
+}
+
 /// Whoever types without looking believes to be in another field, or a whole card is shifted by one. And whoever is
 /// used to selected values has only clicked into one.
 bool TfrmRecordEditor::ConfirmReplacements()
@@ -712,7 +733,7 @@ bool TfrmRecordEditor::ConfirmReplacements()
 
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmReplacements();
+    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmLostRemark() && ConfirmReplacements();
 }
 
 bool TfrmRecordEditor::CloseQuery()

@@ -28,6 +28,8 @@ struct TRecordAnswers {
     QSet<QString> JoinedFields;
     /// Fields to whose texts he adds from record to record.
     QSet<QString> AddedFields;
+    /// Fields in which he has replaced a remark.
+    QSet<QString> ReplacedFields;
 };
 
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
@@ -80,6 +82,7 @@ private:
     bool ConfirmLoneText();
     bool ConfirmField();
     bool ConfirmAddition();
+    bool ConfirmLostRemark();
     bool ConfirmReplacements();
     /// Also texts that are still in their editors.
     bool HasChanges() const;

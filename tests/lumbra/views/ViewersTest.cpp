@@ -1126,6 +1126,22 @@ TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ada|", "Ben|22", "Cem|", "Dan|"));
 }
 
+TEST_F(Viewers, ItAsksBeforeARemarkTakesThePlaceOfOneWord)
+{
+    for (const auto& [answer, remark] : {std::pair("Yes", "Asthma, has a pump"), std::pair("No", "has a pump")}) {
+        Open("create table t(remarks text); insert into t values ('Asthma')");
+        const TDialogDriver user({[](QDialog& form) {
+                                      form.activateWindow();
+                                      ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                      TypeKeys(form, "has a pump");
+                                      PressButton(form, "OK");
+                                  },
+                                  Pressing(answer)});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select * from t"), ElementsAre(remark));
+    }
+}
+
 TEST_F(Viewers, ItAsksWhetherAValueThatAClickHasOnlySetTheCursorIntoIsReplaced)
 {
     const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
