@@ -46,6 +46,20 @@ bool IsText(const QKeyEvent& key)
            !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+void TellArrival(QWidget& editor)
+{
+    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
+    if (!editor.hasFocus())
+        QCoreApplication::sendEvent(&editor, &arrival);
+}
+
+void ArriveAt(QWidget& editor)
+{
+    editor.clearFocus();
+    editor.setFocus(Qt::TabFocusReason);
+    TellArrival(editor);
+}
+
 /// Tab means its text, as in the line edits beside it.
 class TFieldMemo : public TZentRichEdit {
 public:

@@ -17,6 +17,10 @@ class TZentLabel;
 
 /// The key types a character.
 bool IsText(const QKeyEvent& key);
+/// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
+void TellArrival(QWidget& editor);
+/// What is typed next replaces the field's value, or is added to it, also if it has the focus already.
+void ArriveAt(QWidget& editor);
 
 /// What all of them do: show the value as it is stored, begin editing the record at the user's first change, and
 /// write the field only after such a change. The field is found by its name, so it may be made anew meanwhile.

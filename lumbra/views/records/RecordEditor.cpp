@@ -7,12 +7,10 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Labels.h"
-#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/ComposedWord.h"
-#include "lumbra/ui/grid/cells/ReplacedText.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/objecteditor/dialogs/DataSearchDialog.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -36,9 +34,6 @@
 #include <QToolButton>
 
 namespace {
-
-/// Of a text, in a question.
-constexpr qsizetype LongestShown = 60;
 
 /// Not empty, and nothing but ASCII characters, tabs and line breaks.
 bool IsPlainText(const QString& text)
@@ -131,7 +126,8 @@ TZentDBEditor* CreateEditor(const TField& field, const TTextKinds& kinds, QWidge
 TfrmRecordEditor::TfrmRecordEditor(TDataSet& dataSet, TTextEnterKey enterKey, TRecordAnswers answers)
     : TDialogForm(dataSet.GetCanModify() ? Localize("Record Editor") : Localize("Record Viewer")),
       FScrollArea(new QScrollArea(this)), FRecordGroupBox(new TZentGroupBox), FEnterHint(new TZentLabel({}, this)),
-      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey), FAnswers(std::move(answers))
+      FNavigator(new TZentDBNavigator(this)), FEnterKey(enterKey), FAnswers(std::move(answers)),
+      FQuestions(*FRecordGroupBox, FHabits, FAnswers)
 {
     SetName("RecordEditor");
     SetFrame(TFormFrame::Sizeable);
@@ -225,22 +221,6 @@ void TfrmRecordEditor::GoToNextRecord()
     (next.isEnabled() ? next : FNavigator->GetButton(nbAppend)).click();
 }
 
-/// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
-static void TellArrival(QWidget& editor)
-{
-    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
-    if (!editor.hasFocus())
-        QApplication::sendEvent(&editor, &arrival);
-}
-
-/// What is typed next replaces the field's value, or is added to it, also if it has the focus already.
-static void ArriveAt(QWidget& editor)
-{
-    editor.clearFocus();
-    editor.setFocus(Qt::TabFocusReason);
-    TellArrival(editor);
-}
-
 static void GoToTextEnd(QWidget& editor)
 {
     if (auto* memo = qobject_cast<QPlainTextEdit*>(&editor))
@@ -279,7 +259,7 @@ void TfrmRecordEditor::NavigatorButtonClick(QObject*, int button, bool& act)
     if (!act)
         return;
     FFollowsText = false;
-    FClickedInto.clear();
+    FQuestions.RecordLeft();
     FDropsNewRecord = (button == nbCancel || button == nbDelete) && IsTypingNewRecord();
     // Whoever goes on to the next record has finished with this one.
     if (button < nbNext || (button != nbPost && IsTypingNewRecord()))
@@ -444,17 +424,6 @@ void TfrmRecordEditor::NoteClick(QWidget& clicked)
     FHabits.Click(field);
 }
 
-void TfrmRecordEditor::NoteTyping(QWidget& field)
-{
-    const auto* memo = qobject_cast<const QPlainTextEdit*>(&field);
-    const auto* line = qobject_cast<const QLineEdit*>(&field);
-    const bool replaces = memo ? memo->textCursor().hasSelection() : line && line->hasSelectedText();
-    const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
-    // Whoever has deleted some of it knows where the cursor stands.
-    if (FHabits.Type(field) && !replaces && editor && !editor->HasTypedText())
-        FClickedInto.insert(&field);
-}
-
 /// Whoever has set the cursor in a stored note adds lines to it. Without a first line nobody means a second one.
 TTextEnterKey TfrmRecordEditor::EnterKeyIn(const QWidget& field) const
 {
@@ -580,7 +549,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     // A letter with an accent comes so.
     if (const auto* word = event->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(event) : nullptr;
         word && (!word->commitString().isEmpty() || HoldsWord(*word)))
-        NoteTyping(*static_cast<QWidget*>(watched));
+        FQuestions.Typing(*static_cast<QWidget*>(watched));
     if (event->type() != QEvent::KeyPress || watched == FRecordGroupBox)
         return TDialogForm::eventFilter(watched, event);
     ShowFocusedRow(static_cast<QWidget*>(watched));
@@ -589,7 +558,7 @@ bool TfrmRecordEditor::eventFilter(QObject* watched, QEvent* event)
     if (isAsArrived && key.key() == Qt::Key_Backspace && FHabits.MendsEnds())
         GoToTextEnd(*static_cast<QWidget*>(watched));
     if (IsText(key) || key.matches(QKeySequence::Paste))
-        NoteTyping(*static_cast<QWidget*>(watched));
+        FQuestions.Typing(*static_cast<QWidget*>(watched));
     else if (key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete)
         FHabits.Delete(*static_cast<QWidget*>(watched));
     const bool isBegunByTab = std::exchange(FIsBegunByTab, false) && FDataSource.GetDataSet()->GetState() == dsInsert;
@@ -625,115 +594,9 @@ bool TfrmRecordEditor::ConfirmLoneText()
                        Localize("Ctrl+Enter begins another line in a text."));
 }
 
-/// Behind a record in which he has typed several values, somebody may go on with the last of them, as with remarks, and
-/// not with the first. Who types a whole card is not asked, nor who fills in that field from record to record.
-bool TfrmRecordEditor::ConfirmField()
-{
-    QList<TZentDBEditor*> typed = FRecordGroupBox->findChildren<TZentDBEditor*>();
-    typed.removeIf([](const TZentDBEditor* editor) { return !editor->HasTypedText() || !editor->GetField(); });
-    if (typed.size() != 1 || qobject_cast<const TZentDBCheckBox*>(typed.first()))
-        return true;
-    const TField& field = *typed.first()->GetField();
-    QWidget* other = FHabits.GetFieldInDoubt(*typed.first()->focusProxy());
-    const auto* otherEditor = other ? qobject_cast<const TZentDBEditor*>(other->parentWidget()) : nullptr;
-    constexpr int EnoughToKnow = 2;
-    int& typedAlone = FTypedAlone[field.GetFieldName()];
-    const TField* otherField = otherEditor ? otherEditor->GetField() : nullptr;
-    if (!otherField || typedAlone >= EnoughToKnow ||
-        FAnswers.FirstFields.contains({field.GetFieldName(), otherField->GetFieldName()})) {
-        ++typedAlone;
-        return true;
-    }
-    const QString question =
-        Localize("Store \"%s\" in \"%s\"?", typed.first()->GetText().left(LongestShown), field.GetDisplayName()) +
-        "\n\n" +
-        Localize("\"No\" takes it back and leads to \"%s\", where you have typed last in the record before.",
-                 otherField->GetDisplayName());
-    // "No" is said of one round of remarks, and not of all work. Esc says nothing.
-    const TModalResult answer =
-        CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
-    if (answer == mrYes)
-        FAnswers.FirstFields.insert({field.GetFieldName(), otherField->GetFieldName()});
-    if (answer == mrNo) {
-        typed.first()->DropTypedText();
-        ArriveAt(*other);
-        FHabits.GoOnIn(*other);
-    }
-    return answer == mrYes;
-}
-
-/// Whoever has added a letter to one name may type the whole of the next.
-bool TfrmRecordEditor::ConfirmAddition()
-{
-    for (TZentDBRichEdit* editor : FRecordGroupBox->findChildren<TZentDBRichEdit*>()) {
-        const TField* field = editor->GetField();
-        const QString added = editor->GetAddedWord();
-        if (added.isEmpty() || !field || FAnswers.AddedFields.contains(field->GetFieldName()))
-            continue;
-        const TModalResult answer = AskWhetherToAdd(editor->GetFormerText().left(LongestShown), added);
-        if (answer == mrCancel)
-            return false;
-        if (answer == mrYes) {
-            FAnswers.AddedFields.insert(field->GetFieldName());
-        } else {
-            editor->ReplaceText(added);
-            FHabits.ReplaceText();
-        }
-    }
-    return true;
-}
-
-/// As in the grid. What is typed goes behind longer remarks, but one word is selected, as it may be a state.
-bool TfrmRecordEditor::ConfirmLostRemark()
-{
-    for (TZentDBRichEdit* editor : FRecordGroupBox->findChildren<TZentDBRichEdit*>()) {
-        const QString former = editor->GetFormerText();
-        const QString text = editor->GetText();
-        const QString name = editor->GetField() ? editor->GetField()->GetFieldName() : QString();
-        if (!editor->HasTypedText() || former.isEmpty() || former.contains(u' ') || !IsShortRemark(text, name) ||
-            text.contains(former, Qt::CaseInsensitive) || FAnswers.ReplacedFields.contains(name))
-            continue;
-        const TModalResult answer = AskWhetherToAdd(former, text);
-        if (answer == mrCancel)
-            return false;
-        if (answer == mrYes)
-            editor->ReplaceText(former + ", " + text);
-        else
-            FAnswers.ReplacedFields.insert(name);
-    }
-    return true;
-}
-
-/// Whoever types without looking believes to be in another field, or a whole card is shifted by one. And whoever is
-/// used to selected values has only clicked into one.
-bool TfrmRecordEditor::ConfirmReplacements()
-{
-    for (TZentDBEditor* editor : FRecordGroupBox->findChildren<TZentDBEditor*>()) {
-        const TField* field = editor->GetField();
-        const QString former = editor->GetFormerText();
-        if (!editor->HasTypedText() || !field)
-            continue;
-        const bool isJoined =
-            FClickedInto.contains(editor->focusProxy()) && JoinsValues(former, editor->GetText(), field->IsNumber());
-        const bool isMixed = TextFieldTypes.Contains(field->GetDataType()) && IsOfOtherKind(former, editor->GetText());
-        QSet<QString>& known = isJoined ? FAnswers.JoinedFields : FAnswers.MixedFields;
-        if ((!isJoined && !isMixed) || known.contains(field->GetFieldName()))
-            continue;
-        const QString question = Localize("Replace \"%s\" by \"%s\" in \"%s\"?", former.left(LongestShown),
-                                          editor->GetText().left(LongestShown), field->GetDisplayName());
-        if (CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal() != mrYes) {
-            editor->DropTypedText();
-            ArriveAt(*editor->focusProxy());
-            return false;
-        }
-        known.insert(field->GetFieldName());
-    }
-    return true;
-}
-
 bool TfrmRecordEditor::ConfirmTypedTexts()
 {
-    return ConfirmLoneText() && ConfirmAddition() && ConfirmField() && ConfirmLostRemark() && ConfirmReplacements();
+    return ConfirmLoneText() && FQuestions.Ask();
 }
 
 bool TfrmRecordEditor::CloseQuery()

@@ -5,32 +5,16 @@
 #include "lumbra/ui/forms/DialogForm.h"
 #include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "lumbra/views/records/EntryHabits.h"
+#include "lumbra/views/records/RecordQuestions.h"
 #include "platform/data/DataSource.h"
 
 #include <QElapsedTimer>
-#include <QSet>
 
 class QScrollArea;
 class TTextKinds;
 class TZentDBNavigator;
 class TZentGroupBox;
 class TZentLabel;
-
-/// What the user has answered while he was typing records.
-struct TRecordAnswers {
-    /// What Enter does in other texts, if it begins a line in notes.
-    TTextEnterKey EnterKeyInNames = tkAsk;
-    /// Fields from which he types each record, also where he has ended in that other one.
-    QSet<std::pair<QString, QString>> FirstFields;
-    /// Fields in which he has replaced a name by a number, or the like.
-    QSet<QString> MixedFields;
-    /// Fields in which he has typed on in a value.
-    QSet<QString> JoinedFields;
-    /// Fields to whose texts he adds from record to record.
-    QSet<QString> AddedFields;
-    /// Fields in which he has replaced a remark.
-    QSet<QString> ReplacedFields;
-};
 
 /// The current record of a dataset as a form: a label and an editor for each visible data field, and a navigator.
 /// OK posts, and stays open with the user's input when that fails; every other way out cancels the edit.
@@ -65,7 +49,6 @@ private:
     void FocusNearestEditor(int y);
     bool IsClick(const QEvent& event) const;
     void NoteClick(QWidget& clicked);
-    void NoteTyping(QWidget& field);
     bool IsAtNewRecord() const;
     bool IsTypingNewRecord() const;
     void LeaveRecord();
@@ -80,10 +63,6 @@ private:
     bool IsTypedOn(const QKeyEvent& key) const;
     bool ConfirmTypedTexts();
     bool ConfirmLoneText();
-    bool ConfirmField();
-    bool ConfirmAddition();
-    bool ConfirmLostRemark();
-    bool ConfirmReplacements();
     /// Also texts that are still in their editors.
     bool HasChanges() const;
     void NavigatorButtonClick(QObject* sender, int button, bool& act);
@@ -99,8 +78,7 @@ private:
     TEntryHabits FHabits;
     TTextEnterKey FEnterKey;
     TRecordAnswers FAnswers;
-    /// Into which a click has set the cursor, and not selected the value that stands there.
-    QSet<const QWidget*> FClickedInto;
+    TRecordQuestions FQuestions;
     /// To which the user adds lines, whatever Enter does elsewhere.
     const QWidget* FNote = nullptr;
     /// The new record that the grid has handed over isn't stored yet.
@@ -108,8 +86,6 @@ private:
     /// Enter in the last text of a new record has begun the next one, and the user is still in its first field.
     bool FFollowsText = false;
     bool FEndsWithNewRecord = false;
-    /// In how many records a field was all that he has typed.
-    QMap<QString, int> FTypedAlone;
     /// That was typed last, also if it is stored already.
     qint64 FNewRecord = -1;
     /// The last command was to drop the new record that was being typed.
