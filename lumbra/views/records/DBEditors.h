@@ -17,7 +17,7 @@ class TZentLabel;
 
 /// The key types a character.
 bool IsText(const QKeyEvent& key);
-/// Behind a dialog this window becomes active only later, and says no more that the focus came with Tab.
+/// Behind a dialog the editor's window becomes active only later, and says no more that the focus came with Tab.
 void TellArrival(QWidget& editor);
 /// What is typed next replaces the field's value, or is added to it, also if it has the focus already.
 void ArriveAt(QWidget& editor);

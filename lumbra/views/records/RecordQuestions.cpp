@@ -20,8 +20,13 @@ void TRecordQuestions::Typing(QWidget& field)
     const auto* line = qobject_cast<const QLineEdit*>(&field);
     const bool replaces = memo ? memo->textCursor().hasSelection() : line && line->hasSelectedText();
     const auto* editor = qobject_cast<const TZentDBEditor*>(field.parentWidget());
+    const bool isClicked = FHabits.Type(field);
     // Whoever has deleted some of it knows where the cursor stands.
-    if (FHabits.Type(field) && !replaces && editor && !editor->HasTypedText())
+    if (!editor || editor->HasTypedText())
+        return;
+    if (replaces)
+        FTypedOver.insert(&field);
+    else if (isClicked)
         FClickedInto.insert(&field);
 }
 
@@ -81,6 +86,7 @@ bool TRecordQuestions::ConfirmAddition()
         if (answer == mrYes) {
             FAnswers.AddedFields.insert(field->GetFieldName());
         } else {
+            FAnswers.ReplacedFields.insert(field->GetFieldName());
             editor->ReplaceText(added);
             FHabits.ReplaceText();
         }
@@ -95,16 +101,20 @@ bool TRecordQuestions::ConfirmLostRemark()
         const QString former = editor->GetFormerText();
         const QString text = editor->GetText();
         const QString name = editor->GetField() ? editor->GetField()->GetFieldName() : QString();
-        if (!editor->HasTypedText() || former.isEmpty() || former.contains(u' ') || !IsShortRemark(text, name) ||
-            text.contains(former, Qt::CaseInsensitive) || FAnswers.ReplacedFields.contains(name))
+        if (!editor->HasTypedText() || !FTypedOver.contains(editor->focusProxy()) || former.isEmpty() ||
+            former.contains(u' ') || !IsShortRemark(text, name) || text.contains(former, Qt::CaseInsensitive) ||
+            FAnswers.ReplacedFields.contains(name))
             continue;
-        const TModalResult answer = AskWhetherToAdd(former, text);
+        const TModalResult answer = AskWhetherToAdd(former.left(LongestShown), text);
         if (answer == mrCancel)
             return false;
-        if (answer == mrYes)
-            editor->ReplaceText(former + ", " + text);
-        else
+        if (answer == mrYes) {
+            editor->ReplaceText(WithAddition(former, text));
+        } else {
             FAnswers.ReplacedFields.insert(name);
+            // The former remark may be a number.
+            FAnswers.MixedFields.insert(name);
+        }
     }
     return true;
 }

@@ -39,7 +39,11 @@ public:
     void Typing(QWidget& field);
     /// Before the record is stored. False if the user stays in it.
     bool Ask();
-    void RecordLeft() { FClickedInto.clear(); }
+    void RecordLeft()
+    {
+        FClickedInto.clear();
+        FTypedOver.clear();
+    }
 
 private:
     bool ConfirmField();
@@ -54,4 +58,6 @@ private:
     QMap<QString, int> FTypedAlone;
     /// Into which a click has set the cursor, and not selected the value that stands there.
     QSet<const QWidget*> FClickedInto;
+    /// Whose selected text he has typed over.
+    QSet<const QWidget*> FTypedOver;
 };

@@ -143,6 +143,11 @@ TModalResult AskWhetherToAdd(const QString& former, const QString& typed)
     return CreateMessageDialog(question, mtConfirmation, mbYes | mbNo | mbCancel, mbNone)->ShowModal();
 }
 
+QString WithAddition(const QString& former, const QString& typed)
+{
+    return former + (former.back().isPunct() ? " " : ", ") + typed;
+}
+
 TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way, const QString& former,
                                                    const QString& typed)
 {
@@ -151,7 +156,7 @@ TReplacedText::TAnswer TReplacedText::AskAboutNote(const TField& field, TWay way
     if (answer != mrCancel)
         said = {answer == mrYes, answer == mrYes ? 0 : said.Replaced + 1};
     if (answer == mrYes)
-        return {former + (former.back().isPunct() ? " " : ", ") + typed};
+        return {WithAddition(former, typed)};
     if (answer == mrNo)
         return {typed};
     // It is asked again.

@@ -15,6 +15,7 @@ class TField;
 
 /// "Cancel" leaves both as they are.
 TModalResult AskWhetherToAdd(const QString& former, const QString& typed);
+QString WithAddition(const QString& former, const QString& typed);
 
 /// Asks before a cell loses a text to which other programs would have added what was typed, or keeps one that they
 /// would have replaced. One for a grid.
