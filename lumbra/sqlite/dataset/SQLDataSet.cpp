@@ -478,13 +478,14 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return true;
     if (!SameText(field.GetOrigin(), "id"))
         return false;
-    // Whoever numbers his records himself begins with 10 or 1001, and seldom with 1. Of the others' first records,
-    // some are deleted by now.
-    constexpr qint64 LeastOwnNumber = 10;
-    const QString first = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
+    // Whoever numbers his records himself begins with 10, 11, 100 or 1001, and seldom with 1. Of the others' first
+    // records, some are deleted by now.
+    constexpr qint64 LeastOwnNumber = 100;
+    const QString least = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     try {
-        return FDatabase->ReadValue(first).toLongLong() < LeastOwnNumber;
+        const qint64 first = FDatabase->ReadValue(least).toLongLong();
+        return first < LeastOwnNumber && first != 10 && first != 11;
     } catch (const ESQLiteException&) {
         // While another program writes, a new record begins all the same, as in most tables.
         return true;

@@ -117,7 +117,7 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     const std::tuple<QString, int, QStringList> cases[] = {
         {"nr integer primary key autoincrement", 1, given},
         {"id integer primary key", 1, given},
-        {"id integer primary key", 7, {"7|820|5", "8|821|6", "9|822|7", "10|823|8"}},
+        {"id integer primary key", 29, {"29|820|5", "30|821|6", "31|822|7", "32|823|8"}},
         {"id integer primary key", 10, {"10|820|5", "821|6|", "822|7|", "823|8|"}},
         {"nr integer primary key", 1, {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
     for (const auto& [key, first, rows] : cases) {
