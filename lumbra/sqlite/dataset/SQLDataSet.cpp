@@ -478,14 +478,20 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return true;
     if (!SameText(field.GetOrigin(), "id"))
         return false;
-    // Whoever numbers his records himself begins with 10, 11, 100 or 1001, and seldom with 1. Of the others' first
-    // records, some are deleted by now.
-    constexpr qint64 LeastOwnNumber = 100;
-    const QString least = Format("select min(%s) from %s", QuoteName(field.GetOrigin()), FInternalTableName);
+    // Whoever numbers his records himself begins with 10, 100 or 1001, and seldom with 1. Of the others' first records,
+    // some are deleted by now, but the next ones follow each other.
+    constexpr qint64 LeastOwnNumber = 10;
+    constexpr qint64 MostDeleted = 99;
+    constexpr qint64 Compared = 20;
+    const QString name = QuoteName(field.GetOrigin());
+    const QString least = Format("select min(%s) from %s", name, FInternalTableName);
+    const QString near = Format("select count(*) from %s where %s < ", FInternalTableName, name);
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     try {
         const qint64 first = FDatabase->ReadValue(least).toLongLong();
-        return first < LeastOwnNumber && first != 10 && first != 11;
+        return first < LeastOwnNumber ||
+               (first <= MostDeleted &&
+                FDatabase->ReadValue(near + QString::number(first + Compared)).toLongLong() >= Compared / 2);
     } catch (const ESQLiteException&) {
         // While another program writes, a new record begins all the same, as in most tables.
         return true;

@@ -112,8 +112,9 @@ bool TRecordQuestions::ConfirmLostRemark()
             editor->ReplaceText(WithAddition(former, text));
         } else {
             FAnswers.ReplacedFields.insert(name);
-            // The former remark may be a number.
-            FAnswers.MixedFields.insert(name);
+            // That is the next question, and has been answered.
+            if (IsOfOtherKind(former, text))
+                FAnswers.MixedFields.insert(name);
         }
     }
     return true;

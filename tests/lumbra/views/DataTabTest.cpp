@@ -117,7 +117,7 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     const std::tuple<QString, int, QStringList> cases[] = {
         {"nr integer primary key autoincrement", 1, given},
         {"id integer primary key", 1, given},
-        {"id integer primary key", 29, {"29|820|5", "30|821|6", "31|822|7", "32|823|8"}},
+        {"id integer primary key", 7, {"7|820|5", "8|821|6", "9|822|7", "10|823|8"}},
         {"id integer primary key", 10, {"10|820|5", "821|6|", "822|7|", "823|8|"}},
         {"nr integer primary key", 1, {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
     for (const auto& [key, first, rows] : cases) {
@@ -135,6 +135,21 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     Grid().GetView().setFocus();
     TypeKeys(Program.Form(), "820⇥5↓");
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
+}
+
+TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereDozensOfRecordsAreGone)
+{
+    // The last ones are the user's own.
+    for (const auto& [step, row] : {std::pair(1, "49|821|6"), std::pair(10, "821|6|")}) {
+        Open(Format("create table t(id integer primary key, member int, amount int);"
+                    "with recursive n(id) as (select 30 union all select id + %d from n limit 19)"
+                    "insert into t(id) select id from n",
+                    step));
+        View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(Program.Form(), "821⇥6");
+        Rows().CheckBrowseMode();
+        EXPECT_THAT(Stored("select * from t where amount or member"), ElementsAre(row));
+    }
 }
 
 TEST_F(DataTab, ANumberThatIsTypedBelowTheNumbersIsOneOfThem)
