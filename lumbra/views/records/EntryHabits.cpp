@@ -70,8 +70,10 @@ QWidget* TEntryHabits::BeginNextRecord(qint64 record, QWidget* focused)
     }
     QWidget* inMind = FindFieldInMind(record);
     // A record that needed nothing settles nothing.
-    if (FHasTyped || inMind)
+    if (FHasTyped || inMind) {
+        FHasPassedHome = !FHasBeenHome;
         FFieldInDoubt = !inMind && (FLastField != FHomeField || hasComeByTab) ? FLastField : nullptr;
+    }
     FFirstField = FClickedField = FMendedField = nullptr;
     FIsHomeTyped |= FHasTyped;
     FHasTyped = false;

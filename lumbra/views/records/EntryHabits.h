@@ -28,6 +28,8 @@ public:
     /// have ended, as with remarks. Behind one in which he has come to the first value by Tab, some press the same keys
     /// again, and others stay there. That one, while he has clicked nothing.
     QWidget* GetFieldInDoubt(const QWidget& field) const;
+    /// In the record before he has typed only elsewhere.
+    bool HasPassedHome() const { return FHasPassedHome; }
     /// He has come back to a text that he was typing.
     bool GoesOnWithText() const { return FGoesOnWithText; }
     /// He has typed behind the text that stood there.
@@ -57,6 +59,7 @@ private:
     QWidget* FClickedField = nullptr;
     bool FHasTyped = false;
     bool FHasBeenHome = false;
+    bool FHasPassedHome = false;
     bool FAddsText = false;
     /// Of whose text he has deleted some, which doesn't tell whether he adds to others.
     QWidget* FMendedField = nullptr;

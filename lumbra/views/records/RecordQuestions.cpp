@@ -49,7 +49,7 @@ bool TRecordQuestions::ConfirmField()
     constexpr int EnoughToKnow = 2;
     int& typedAlone = FTypedAlone[field.GetFieldName()];
     const TField* otherField = otherEditor ? otherEditor->GetField() : nullptr;
-    if (!otherField || typedAlone >= EnoughToKnow ||
+    if (!otherField || (typedAlone >= EnoughToKnow && !FHabits.HasPassedHome()) ||
         FAnswers.FirstFields.contains({field.GetFieldName(), otherField->GetFieldName()})) {
         ++typedAlone;
         return true;

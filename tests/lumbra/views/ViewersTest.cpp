@@ -1171,6 +1171,26 @@ TEST_F(Viewers, ItAsksWhetherAValueThatAClickHasOnlySetTheCursorIntoIsReplaced)
     }
 }
 
+TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededOnlyAnother)
+{
+    Open("create table t(phone text, mail text); insert into t values ('1', 'a'), ('2', 'b'), ('3', 'c'), (null, 'd')");
+    const TDialogDriver user({[](QDialog& form) {
+                                  form.activateWindow();
+                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                                  for (const char* keys : {"11", "22", "⇥cc"}) {
+                                      TypeKeys(form, keys);
+                                      PressKey(form, Qt::Key_PageDown);
+                                  }
+                                  TypeKeys(form, "dd");
+                                  PressButton(form, "OK");
+                                  TypeKeys(form, "dd");
+                                  PressButton(form, "OK");
+                              },
+                              Pressing("No")});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("11|a", "22|b", "3|cc", "|dd"));
+}
+
 TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
 {
     // Of the second record he has mended the name too, and the next number goes there.
