@@ -6,6 +6,7 @@
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
@@ -574,6 +575,12 @@ bool TCellEditing::CancelRow()
     return true;
 }
 
+bool TCellEditing::HoldsNumberOrDate() const
+{
+    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
+    return field && (field->IsNumber() || DateTimeFieldTypes.Contains(field->GetDataType()));
+}
+
 bool TCellEditing::TypeInto(const QKeyEvent& key)
 {
     const bool isCharacter = !key.text().isEmpty() && key.text().front().isPrint() && !HasControl(key) &&
@@ -781,7 +788,8 @@ bool TCellEditing::HandleKey(const QKeyEvent& key)
         if (key.modifiers().testFlag(Qt::ShiftModifier))
             return true;
         BeginClickedRow();
-        return Toggle() || TypeInto(key);
+        // Meant for the box beside it, it would empty a number.
+        return Toggle() || HoldsNumberOrDate() || TypeInto(key);
     case Qt::Key_Home:
         // A new row begins behind the number that SQLite gives it.
         if (key.modifiers() != Qt::NoModifier || FView.GetRowMark() != TRowMark::Inserting)

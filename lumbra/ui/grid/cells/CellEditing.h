@@ -85,6 +85,7 @@ private:
     bool InsertRow(void (TDataSet::*insert)());
     bool BeginRow(void (TDataSet::*insert)());
     bool CancelRow();
+    bool HoldsNumberOrDate() const;
     bool TypeInto(const QKeyEvent& key);
     void CheckCanModify() const;
     void GoToMarkedStart();

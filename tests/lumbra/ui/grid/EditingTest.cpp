@@ -484,6 +484,19 @@ TEST(GridEditing, ARecordsNumberGoesWhereItBelongsAlsoWhereTheRowBeginsBehindIt)
     }
 }
 
+TEST(GridEditing, ABlankThatMissesItsBoxEmptiesNoNumberOrDate)
+{
+    TTestDatabase db("create table t(deposit float, due date); insert into t values (20, '2026-12-28')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const int column : {0, 1}) {
+        grid.Click(0, column);
+        TypeKeys(grid, " ");
+    }
+    table.CheckBrowseMode();
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("20.0|2026-12-28"));
+}
+
 TEST(GridEditing, HomeInANewRowAndShiftWithABlankReplaceNothing)
 {
     TTestDatabase db("create table t(a int, b int); insert into t values (1, 2)");
