@@ -18,6 +18,7 @@ protected:
     {
         FController.FTypedEnd.Clear();
         FController.FAddedRow.clear();
+        FController.FFoundRow.clear();
         FController.DataEvent(deLayoutChange);
     }
     void EditingChanged() override { FController.DataEvent(deUpdateState); }
@@ -116,6 +117,12 @@ bool TZentGridDBDataController::IsInAddedRow() const
     return dataSet && !FAddedRow.isEmpty() && dataSet->IsAt(FAddedRow);
 }
 
+bool TZentGridDBDataController::IsInFoundCell() const
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    return dataSet && !FFoundRow.isEmpty() && dataSet->IsAt(FFoundRow) && View.GetCurrentColumn() == FFoundColumn;
+}
+
 bool TZentGridDBDataController::IsLastRow() const
 {
     return FPlace.IsLastRow() || FTypedEnd.IsBeforeNewRow();
@@ -201,11 +208,16 @@ void TZentGridDBDataController::CheckIsNoRowNumber() const
 void TZentGridDBDataController::GoToField(const TField& field)
 {
     // A search may have found it in the row that was the current one already.
-    if (TDataSet* dataSet = GetOpenDataSet())
+    TDataSet* dataSet = GetOpenDataSet();
+    if (dataSet)
         dataSet->ChooseRow();
     for (int column = 0; column < View.ColumnCount(); ++column) {
         if (Model.GetField(column) == &field)
             View.SetCurrentColumn(column);
+    }
+    if (dataSet && !dataSet->IsEditing()) {
+        FFoundRow = dataSet->GetBookmark();
+        FFoundColumn = View.GetCurrentColumn();
     }
     // A click on another table may have brought it up, and what is typed next is meant for the refused record.
     if (View.isVisible() && !View.isAncestorOf(View.window()->focusWidget()))

@@ -61,6 +61,8 @@ public:
     bool GoToAddedRow(int column);
     /// Whether the current row is the one to which that has led.
     bool IsInAddedRow() const;
+    /// Whether the current cell is the one that a search has found last. The next word to look for would replace it.
+    bool IsInFoundCell() const;
     /// Whether the current row is the last one, as the user knows them.
     bool IsLastRow() const;
     /// Below the current row, and whatever others have added between. False, and nothing happens, where the user has
@@ -105,6 +107,8 @@ private:
     TPlaceKeeper FPlace{*this};
     TTypedEnd FTypedEnd{*this};
     TBookmark FAddedRow;
+    TBookmark FFoundRow;
+    int FFoundColumn = -1;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

@@ -159,7 +159,7 @@ void TCellEditing::AskAboutLostText()
     const QString typed = FEditor->GetText();
     const auto [meant, isFinal] = FReplacedText.Ask(
         *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); },
-        FData.IsInAddedRow() || FCell == FUntypedCell);
+        FData.IsInAddedRow() || FData.IsInFoundCell() || FCell == FUntypedCell);
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)

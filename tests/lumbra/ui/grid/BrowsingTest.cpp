@@ -235,17 +235,20 @@ TEST(GridSorting, SortsRowsInMemoryBySeveralColumns)
     EXPECT_THAT(SortedColumns(grid), ElementsAre(0, 1));
 }
 
-TEST(GridSearch, GoesToTheValueThatWasFound)
+TEST(GridSearch, GoesToTheValueThatWasFoundAndAsksWhetherTheNextWordReplacesIt)
 {
-    TTestDatabase db("create table t(name text, parent text); insert into t values ('Ann', 'Bob'), ('Cid', 'Dee')");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    TDataSearch search;
-    search.SearchOptions.gsSearchText = "dee";
-    EXPECT_EQ(RunDataSearch(search, &TDataSearch::Search, table), TSearchResult::Found);
-    TypeKeys(grid, "Eve↵");
-    table.CheckBrowseMode();
-    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|Bob", "Cid|Eve"));
+    for (const auto& [answer, row] : {std::pair("Yes", "Cid|Eve"), std::pair("No", "Cid|Dee")}) {
+        TTestDatabase db("create table t(name text, parent text); insert into t values ('Ann', 'Bob'), ('Cid', 'Dee')");
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        TDataSearch search;
+        search.SearchOptions.gsSearchText = "dee";
+        EXPECT_EQ(RunDataSearch(search, &TDataSearch::Search, table), TSearchResult::Found);
+        const TDialogDriver user({Pressing(answer)});
+        TypeKeys(grid, "Eve↵⎋");
+        table.CheckBrowseMode();
+        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|Bob", row));
+    }
 }
 
 TEST(GridFilter, EachTypeHasItsCondition)
