@@ -470,6 +470,26 @@ bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const
     });
 }
 
+/// Whoever numbers his records himself begins with 10, 100 or 1001, and seldom with 1. Of the others' first records,
+/// some are deleted by now, but hardly most of all, and the next ones follow each other.
+bool TDLSQLDataSet::HasCountedNumbers(const QString& column) const
+{
+    const auto read = [this](const QString& value, const QString& rows) {
+        return FDatabase->ReadValue(Format("select %s from %s", value, FInternalTableName) + rows).toLongLong();
+    };
+    const qint64 first = read(Format("min(%s)", column), {});
+    if (first < 10)
+        return true;
+    const bool isRound = first < 12 || (first >= 100 && first % 100 <= 1);
+    constexpr qint64 Compared = 20;
+    const QString range = Format("max(%s) - min(%s)", column, column);
+    const auto followEachOther = [&] {
+        return read("2 * count(*) > " + range, Format(" where %s < %d", column, first + Compared)) != 0;
+    };
+    const auto mostHaveStayed = [&] { return first < 100 || read("1", Format(" limit 1 offset %d", first / 2)) != 0; };
+    return !isRound && followEachOther() && mostHaveStayed();
+}
+
 bool TDLSQLDataSet::IsCounted(const TField& field) const
 {
     if (!HoldsRowID(field))
@@ -478,20 +498,9 @@ bool TDLSQLDataSet::IsCounted(const TField& field) const
         return true;
     if (!SameText(field.GetOrigin(), "id"))
         return false;
-    // Whoever numbers his records himself begins with 10, 100 or 1001, and seldom with 1. Of the others' first records,
-    // some are deleted by now, but the next ones follow each other.
-    constexpr qint64 LeastOwnNumber = 10;
-    constexpr qint64 MostDeleted = 99;
-    constexpr qint64 Compared = 20;
-    const QString name = QuoteName(field.GetOrigin());
-    const QString least = Format("select min(%s) from %s", name, FInternalTableName);
-    const QString near = Format("select count(*) from %s where %s < ", FInternalTableName, name);
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
     try {
-        const qint64 first = FDatabase->ReadValue(least).toLongLong();
-        return first < LeastOwnNumber ||
-               (first <= MostDeleted &&
-                FDatabase->ReadValue(near + QString::number(first + Compared)).toLongLong() >= Compared / 2);
+        return HasCountedNumbers(QuoteName(field.GetOrigin()));
     } catch (const ESQLiteException&) {
         // While another program writes, a new record begins all the same, as in most tables.
         return true;

@@ -251,6 +251,7 @@ private:
     std::vector<qint64> ScanRows(const QList<TField*>& fields, const TRecordTest& accepts);
 
     // Writing: SQLDataSetWriting.cpp
+    bool HasCountedNumbers(const QString& column) const;
     std::optional<qint64> InsertRecord(qint64 position);
     void DropOutdatedRows();
     std::optional<QVariantList> KeepRow(const QVariantList& key);

@@ -137,14 +137,22 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
 }
 
-TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereDozensOfRecordsAreGone)
+TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereTheOldestRecordsAreGone)
 {
-    // The last ones are the user's own.
-    for (const auto& [step, row] : {std::pair(1, "49|821|6"), std::pair(10, "821|6|")}) {
+    const std::tuple<int, int, int, const char*> cases[] = {
+        {45, 1, 3, "48|821|6"},
+        {148, 1, 90, "238|821|6"},
+        // These are the user's own.
+        {10, 1, 12, "821|6|"},
+        {20, 10, 12, "821|6|"},
+        {101, 1, 90, "821|6|"},
+        {1002, 1, 90, "821|6|"},
+    };
+    for (const auto& [first, step, count, row] : cases) {
         Open(Format("create table t(id integer primary key, member int, amount int);"
-                    "with recursive n(id) as (select 30 union all select id + %d from n limit 19)"
+                    "with recursive n(id) as (select %d union all select id + %d from n limit %d)"
                     "insert into t(id) select id from n",
-                    step));
+                    first, step, count));
         View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
         TypeKeys(Program.Form(), "821⇥6");
         Rows().CheckBrowseMode();

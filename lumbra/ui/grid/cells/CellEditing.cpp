@@ -157,9 +157,12 @@ void TCellEditing::AskAboutLostText()
         throw EAbort();
     const QScopedValueRollback asking(FIsAsking, true);
     const QString typed = FEditor->GetText();
+    using TDoubt = TReplacedText::TDoubt;
+    const TDoubt doubt = FData.IsInAddedRow() || FCell == FUntypedCell ? TDoubt::IsElsewhere
+                         : FData.IsInFoundCell()                       ? TDoubt::IsFound
+                                                                       : TDoubt::None;
     const auto [meant, isFinal] = FReplacedText.Ask(
-        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); },
-        FData.IsInAddedRow() || FData.IsInFoundCell() || FCell == FUntypedCell);
+        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); }, doubt);
     if (FEditor && meant != typed)
         FEditor->SetText(meant);
     if (isFinal)

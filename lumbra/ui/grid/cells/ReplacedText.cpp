@@ -71,7 +71,7 @@ void TReplacedText::Watch(const QLineEdit& editor, const QEvent& event, bool isO
 }
 
 TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& former, const QString& typed,
-                                          const std::function<QStringList()>& getTexts, bool mayBeElsewhere)
+                                          const std::function<QStringList()>& getTexts, TDoubt doubt)
 {
     const TWay way = std::exchange(FWay, TWay::Changed);
     if (way == TWay::Emptied && typed.size() < former.size() && (FWasOpen || !typed.isEmpty()))
@@ -99,13 +99,16 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
         }
     }
     // In other programs a double click marks only one word, or sets the cursor behind the last digit.
-    const bool mayMeanPart = FWasOpen && typed.size() < former.size();
+    // A word hardly takes the place of a telephone number or an address, as "or 07700 900555" doesn't.
+    const bool mayGoOn = former.front().isDigit() && typed.front().isLetter();
+    const bool mayMeanPart = FWasOpen && (typed.size() < former.size() || mayGoOn);
     if (mayMeanPart)
         return AskAboutReplacing(THabit::ReplacesMarked, former, typed);
     // A value that begins as before is mended.
-    return mayBeElsewhere && typed.front() != former.front()
-               ? AskAboutReplacing(THabit::ReplacesElsewhere, former, typed)
-               : TAnswer{typed};
+    if (doubt == TDoubt::None || typed.front() == former.front())
+        return {typed};
+    return AskAboutReplacing(doubt == TDoubt::IsFound ? THabit::ReplacesFound : THabit::ReplacesElsewhere, former,
+                             typed);
 }
 
 /// What is typed on a selected long text has gone behind it, and may have been meant to replace it.

@@ -27,6 +27,9 @@ public:
         bool IsFinal = true;
     };
 
+    /// Why the user may take the cell for another one.
+    enum class TDoubt { None, IsElsewhere, IsFound };
+
     /// An editor has been opened.
     void Begin() { FWay = TWay::Changed; }
     /// An event that the editor is about to take. `isOpen` unless it has opened the editor itself.
@@ -35,15 +38,14 @@ public:
     void AddToText() { FWay = TWay::Added; }
     /// Whoever goes from cell to cell by keys does the same in each, but a click begins anew.
     void Clicked() { FSaid.clear(); }
-    /// `getTexts` reads some of the column's texts, and is asked last. `mayBeElsewhere` tells that the user may take
-    /// the cell for another one.
+    /// `getTexts` reads some of the column's texts, and is asked last.
     TAnswer Ask(const TField& field, const QString& former, const QString& typed,
-                const std::function<QStringList()>& getTexts, bool mayBeElsewhere);
+                const std::function<QStringList()>& getTexts, TDoubt doubt);
 
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
     /// Habits that mean something else in other programs.
-    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, ReplacesElsewhere };
+    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, ReplacesElsewhere, ReplacesFound };
 
     TAnswer AskAboutLonger(const TField& field, const QString& former, const QString& typed);
     TAnswer AskAboutReplacing(THabit habit, const QString& former, const QString& typed);

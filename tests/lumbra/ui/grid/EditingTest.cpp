@@ -773,10 +773,11 @@ TEST(GridEditing, ItAsksBeforeAPartTakesThePlaceOfAllThatADoubleClickHasMarked)
         {0, "Yes", "Hanssen↓Olsen↓", {"Hanssen|207", "Olsen|30"}},
         {0, "No", "Hanssen↓", {"Ann Hansen|207", "Ben Olsen|30"}},
         {1, "No", "0↓", {"Ann Hansen|207", "Ben Olsen|30"}},
+        {2, "No", "or 07700 900555↓", {"Ann Hansen|207", "Ben Olsen|30"}},
     };
     for (const auto& [column, answer, keys, rows] : cases) {
-        TTestDatabase db(
-            "create table t(name text, kg int); insert into t values ('Ann Hansen', 207), ('Ben Olsen', 30)");
+        TTestDatabase db("create table t(name text, kg int, phone text);"
+                         "insert into t values ('Ann Hansen', 207, '07580 919815'), ('Ben Olsen', 30, null)");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
         const THandledFailures failures;
@@ -784,7 +785,8 @@ TEST(GridEditing, ItAsksBeforeAPartTakesThePlaceOfAllThatADoubleClickHasMarked)
         grid.View.SetCurrentColumn(column);
         grid.EditCell();
         TypeKeys(grid, keys);
-        EXPECT_EQ(db.Shell("select * from t where name > ''"), rows);
+        EXPECT_EQ(db.Shell("select name, kg from t where name > ''"), rows);
+        EXPECT_THAT(db.Shell("select phone from t where phone > ''"), ElementsAre("07580 919815"));
     }
 }
 
