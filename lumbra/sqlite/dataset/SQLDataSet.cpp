@@ -480,11 +480,12 @@ bool TDLSQLDataSet::HasCountedNumbers(const QString& column) const
     const qint64 first = read(Format("min(%s)", column), {});
     if (first < 10)
         return true;
-    const bool isRound = first < 12 || (first >= 100 && first % 100 <= 1);
-    constexpr qint64 Compared = 20;
-    const QString range = Format("max(%s) - min(%s)", column, column);
+    const bool isRound = first < 12 || (first >= 100 && first % 100 < 10);
+    constexpr int Compared = 20;
     const auto followEachOther = [&] {
-        return read("2 * count(*) > " + range, Format(" where %s < %d", column, first + Compared)) != 0;
+        const qint64 second = read(Format("min(%s)", column), Format(" where %s > %d", column, first));
+        const QString last = Format(" order by %s limit 1 offset %d", column, Compared);
+        return second > first && second < first + Compared / 2 && read(column, last) < first + 2 * Compared;
     };
     const auto mostHaveStayed = [&] { return first < 100 || read("1", Format(" limit 1 offset %d", first / 2)) != 0; };
     return !isRound && followEachOther() && mostHaveStayed();

@@ -94,7 +94,8 @@ bool TRecordQuestions::ConfirmAddition()
     return true;
 }
 
-/// As in the grid. What is typed goes behind longer remarks, but one word is selected, as it may be a state.
+/// As in the grid. What is typed goes behind remarks, but one word is selected, as it may be a state, and so are names
+/// and numbers. A phrase that begins with a small letter goes on with them, as "or 07700 900555" does.
 bool TRecordQuestions::ConfirmLostRemark()
 {
     for (TZentDBRichEdit* editor : FFields.findChildren<TZentDBRichEdit*>()) {
@@ -102,8 +103,11 @@ bool TRecordQuestions::ConfirmLostRemark()
         const QString text = editor->GetText();
         const QString name = editor->GetField() ? editor->GetField()->GetFieldName() : QString();
         if (!editor->HasTypedText() || !FTypedOver.contains(editor->focusProxy()) || former.isEmpty() ||
-            former.contains(u' ') || !IsShortRemark(text, name) || text.contains(former, Qt::CaseInsensitive) ||
-            FAnswers.ReplacedFields.contains(name))
+            text.contains(former, Qt::CaseInsensitive) || FAnswers.ReplacedFields.contains(name))
+            continue;
+        const bool isRemark = !former.contains(u' ') && IsShortRemark(text, name);
+        const bool goesOn = text.contains(u' ') && text.front().isLower() && !former.front().isLower();
+        if (!isRemark && !goesOn)
             continue;
         const TModalResult answer = AskWhetherToAdd(former.left(LongestShown), text);
         if (answer == mrCancel)

@@ -140,7 +140,7 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
 TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereTheOldestRecordsAreGone)
 {
     const std::tuple<int, int, int, const char*> cases[] = {
-        {45, 1, 3, "48|821|6"},
+        {45, 2, 3, "50|821|6"},
         {148, 1, 90, "238|821|6"},
         // These are the user's own.
         {10, 1, 12, "821|6|"},

@@ -1126,19 +1126,24 @@ TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ada|", "Ben|22", "Cem|", "Dan|"));
 }
 
-TEST_F(Viewers, ItAsksBeforeARemarkTakesThePlaceOfOneWord)
+TEST_F(Viewers, ItAsksBeforeARemarkTakesThePlaceOfOneWordOrANumber)
 {
-    for (const auto& [answer, remark] : {std::pair("Yes", "Asthma, has a pump"), std::pair("No", "has a pump")}) {
-        Open("create table t(remarks text); insert into t values ('Asthma')");
-        const TDialogDriver user({[](QDialog& form) {
+    const std::tuple<const char*, const char*, const char*, const char*, const char*> cases[] = {
+        {"remarks", "Asthma", "Has a pump", "Yes", "Asthma, Has a pump"},
+        {"remarks", "Asthma", "Has a pump", "No", "Has a pump"},
+        {"phone", "07580 919815", "or 07700 900555", "Yes", "07580 919815, or 07700 900555"},
+    };
+    for (const auto& [field, former, typed, answer, stored] : cases) {
+        Open(Format("create table t(%s text); insert into t values ('%s')", field, former));
+        const TDialogDriver user({[typed = typed](QDialog& form) {
                                       form.activateWindow();
                                       ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                      TypeKeys(form, "has a pump");
+                                      TypeKeys(form, typed);
                                       PressButton(form, "OK");
                                   },
                                   Pressing(answer)});
         TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select * from t"), ElementsAre(remark));
+        EXPECT_THAT(Stored("select * from t"), ElementsAre(stored));
     }
 }
 

@@ -99,11 +99,12 @@ TReplacedText::TAnswer TReplacedText::Ask(const TField& field, const QString& fo
         }
     }
     // In other programs a double click marks only one word, or sets the cursor behind the last digit.
-    // A word hardly takes the place of a telephone number or an address, as "or 07700 900555" doesn't.
-    const bool mayGoOn = former.front().isDigit() && typed.front().isLetter();
-    const bool mayMeanPart = FWasOpen && (typed.size() < former.size() || mayGoOn);
+    const bool mayMeanPart = FWasOpen && typed.size() < former.size();
     if (mayMeanPart)
         return AskAboutReplacing(THabit::ReplacesMarked, former, typed);
+    // A word hardly takes the place of a telephone number or an address, as "or 07700 900555" doesn't.
+    if (FWasOpen && former.front().isDigit() && typed.front().isLetter())
+        return AskAboutReplacing(THabit::ReplacesNumber, former, typed);
     // A value that begins as before is mended.
     if (doubt == TDoubt::None || typed.front() == former.front())
         return {typed};

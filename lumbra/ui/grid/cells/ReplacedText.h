@@ -45,7 +45,14 @@ public:
 private:
     enum class TWay { Changed, Added, TypedOver, Emptied };
     /// Habits that mean something else in other programs.
-    enum class THabit { EmptiesOpenCell, EmptiesClosedCell, ReplacesMarked, ReplacesElsewhere, ReplacesFound };
+    enum class THabit {
+        EmptiesOpenCell,
+        EmptiesClosedCell,
+        ReplacesMarked,
+        ReplacesNumber,
+        ReplacesElsewhere,
+        ReplacesFound
+    };
 
     TAnswer AskAboutLonger(const TField& field, const QString& former, const QString& typed);
     TAnswer AskAboutReplacing(THabit habit, const QString& former, const QString& typed);
