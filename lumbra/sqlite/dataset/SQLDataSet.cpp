@@ -481,11 +481,11 @@ bool TDLSQLDataSet::HasCountedNumbers(const QString& column) const
     if (first < 10)
         return true;
     const bool isRound = first < 12 || (first >= 100 && first % 100 < 10);
-    constexpr int Compared = 20;
     const auto followEachOther = [&] {
-        const qint64 second = read(Format("min(%s)", column), Format(" where %s > %d", column, first));
-        const QString last = Format(" order by %s limit 1 offset %d", column, Compared);
-        return second > first && second < first + Compared / 2 && read(column, last) < first + 2 * Compared;
+        const QString firstOnes =
+            Format("(select %s from %s order by %s limit 20)", column, FInternalTableName, column);
+        const QString have = Format("select count(*) > 1 and max(%s) - min(%s) < 2 * count(*) from ", column, column);
+        return FDatabase->ReadValue(have + firstOnes).toBool();
     };
     const auto mostHaveStayed = [&] { return first < 100 || read("1", Format(" limit 1 offset %d", first / 2)) != 0; };
     return !isRound && followEachOther() && mostHaveStayed();

@@ -106,7 +106,9 @@ bool TRecordQuestions::ConfirmLostRemark()
             text.contains(former, Qt::CaseInsensitive) || FAnswers.ReplacedFields.contains(name))
             continue;
         const bool isRemark = !former.contains(u' ') && IsShortRemark(text, name);
-        const bool goesOn = text.contains(u' ') && text.front().isLower() && !former.front().isLower();
+        // But some write all in small letters, and a whole card too.
+        const bool goesOn = text.contains(u' ') && text.front().isLower() && !former.front().isLower() &&
+                            text.front() != former.front().toLower() && FTypedOver.size() == 1;
         if (!isRemark && !goesOn)
             continue;
         const TModalResult answer = AskWhetherToAdd(former.left(LongestShown), text);

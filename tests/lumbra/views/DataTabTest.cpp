@@ -140,11 +140,11 @@ TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteG
 TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereTheOldestRecordsAreGone)
 {
     const std::tuple<int, int, int, const char*> cases[] = {
-        {45, 2, 3, "50|821|6"},
+        {45, 1, 3, "48|821|6"},
         {148, 1, 90, "238|821|6"},
         // These are the user's own.
         {10, 1, 12, "821|6|"},
-        {20, 10, 12, "821|6|"},
+        {12, 5, 12, "821|6|"},
         {101, 1, 90, "821|6|"},
         {1002, 1, 90, "821|6|"},
     };
