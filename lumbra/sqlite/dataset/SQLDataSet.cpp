@@ -475,20 +475,19 @@ bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const
 bool TDLSQLDataSet::HasCountedNumbers(const QString& column) const
 {
     const auto read = [this](const QString& value, const QString& rows) {
-        return FDatabase->ReadValue(Format("select %s from %s", value, FInternalTableName) + rows).toLongLong();
+        return FDatabase->ReadValue(Format("select %s from %s", value, rows)).toLongLong();
     };
-    const qint64 first = read(Format("min(%s)", column), {});
+    const qint64 first = read(Format("min(%s)", column), FInternalTableName);
     if (first < 10)
         return true;
     const bool isRound = first < 12 || (first >= 100 && first % 100 < 10);
-    const auto followEachOther = [&] {
-        const QString firstOnes =
-            Format("(select %s from %s order by %s limit 20)", column, FInternalTableName, column);
-        const QString have = Format("select count(*) > 1 and max(%s) - min(%s) < 2 * count(*) from ", column, column);
-        return FDatabase->ReadValue(have + firstOnes).toBool();
-    };
-    const auto mostHaveStayed = [&] { return first < 100 || read("1", Format(" limit 1 offset %d", first / 2)) != 0; };
-    return !isRound && followEachOther() && mostHaveStayed();
+    if (isRound)
+        return false;
+    const QString firstOnes = Format("(select %s from %s order by %s limit 20)", column, FInternalTableName, column);
+    const QString followEachOther = Format("count(*) > 1 and max(%s) - min(%s) < 2 * count(*)", column, column);
+    if (read(followEachOther, firstOnes) == 0)
+        return false;
+    return first < 100 || read("1", Format("%s limit 1 offset %d", FInternalTableName, first / 2)) != 0;
 }
 
 bool TDLSQLDataSet::IsCounted(const TField& field) const
