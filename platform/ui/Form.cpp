@@ -8,12 +8,10 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QLayout>
-#include <QMouseEvent>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
-#include <QWindow>
 
 namespace {
 
@@ -35,41 +33,6 @@ protected:
         receiver->event(event);
         return true;
     }
-};
-
-/// Many people double click also where one click is enough. In a window that the first one has opened, or has brought
-/// to light, the second would press whatever lies under the mouse.
-class TClickWatch : public QObject {
-public:
-    using QObject::QObject;
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override
-    {
-        const auto* window = qobject_cast<QWindow*>(watched);
-        if (!window || (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick))
-            return false;
-        const auto& mouse = *static_cast<QMouseEvent*>(event);
-        const QPoint place = mouse.globalPosition().toPoint();
-        const bool isPopup = window->type() == Qt::Popup;
-        // One beside an open menu only closes that.
-        if (isPopup && !window->geometry().contains(place))
-            return false;
-        // A menu opens under the mouse by the first click, and takes the second as any other.
-        if (FWindow != window && !isPopup && mouse.timestamp() - FTime < quint64(QApplication::doubleClickInterval()) &&
-            (place - FPlace).manhattanLength() <= QApplication::startDragDistance())
-            return true;
-        FWindow = window;
-        FPlace = place;
-        FTime = mouse.timestamp();
-        return false;
-    }
-
-private:
-    /// Of the last press. It is only compared, and may be gone.
-    const QWindow* FWindow = nullptr;
-    QPoint FPlace;
-    quint64 FTime = 0;
 };
 
 /// Enter presses the focused button before the default one, and the look must not promise anything else.
@@ -120,7 +83,6 @@ void TForm::MakeMainForm()
     setWindowFlags(Qt::Window);
     setAttribute(Qt::WA_QuitOnClose);
     qApp->installEventFilter(new TQuitWatch(this));
-    qApp->installEventFilter(new TClickWatch(this));
 }
 
 void TForm::SetFrame(TFormFrame frame)

@@ -70,7 +70,8 @@ public:
     void done(int code) override;
 
 protected:
-    /// Only for Esc and the close box, which are easily pressed by mistake. False keeps the form open.
+    /// For Esc and the close box, which don't say, as Cancel does, that what was typed is dropped. False keeps the form
+    /// open.
     virtual bool ConfirmDismissal() { return true; }
     virtual bool CloseQuery();
     virtual void DoClose() { OnClose(this); }

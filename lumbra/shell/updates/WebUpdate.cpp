@@ -28,7 +28,7 @@ bool ShowError(const QString& message)
 } // namespace
 
 TfrmWebUpdate::TfrmWebUpdate(const QString& installedVersion, const QString& latestVersion, const TUpdateInfo& info)
-    : TDialogForm(Localize("Check for update")), FInfo(info), FLatestVersion(latestVersion)
+    : TMessageWindow(Localize("Check for update")), FInfo(info), FLatestVersion(latestVersion)
 {
     const IUxGuide& guide = GetUxGuide();
     Content().addWidget(CreateVersionBox(installedVersion));

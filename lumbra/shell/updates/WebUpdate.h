@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lumbra/shell/updates/Versions.h"
-#include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/ui/forms/MessageWindow.h"
 
 class QLabel;
 class TInstaller;
@@ -10,13 +10,13 @@ class TZentProgressBar;
 
 /// Offers a newer version, downloads and checks it, and has the desktop open it. It ends with mrOk once that has
 /// happened, and cannot be closed during a download. Main thread only.
-class TfrmWebUpdate : public TDialogForm {
+class TfrmWebUpdate : public TMessageWindow {
     Q_OBJECT
 public:
     TfrmWebUpdate(const QString& installedVersion, const QString& latestVersion, const TUpdateInfo& info);
 
 protected:
-    bool CloseQuery() override { return !FDownloading && TDialogForm::CloseQuery(); }
+    bool CloseQuery() override { return !FDownloading && TMessageWindow::CloseQuery(); }
 
 private:
     QWidget* CreateVersionBox(const QString& installedVersion);

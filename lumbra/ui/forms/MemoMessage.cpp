@@ -9,7 +9,7 @@
 #include <QBoxLayout>
 
 TfrmMemoMessage::TfrmMemoMessage(const QString& caption, const QString& title, const QString& message)
-    : TDialogForm(caption), FTitle(new TZentLabel(title, this)), FMessage(new TZentMemo(this))
+    : TMessageWindow(caption), FTitle(new TZentLabel(title, this)), FMessage(new TZentMemo(this))
 {
     const IUxGuide& guide = GetUxGuide();
     SetFrame(TFormFrame::Sizeable);

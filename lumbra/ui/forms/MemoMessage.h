@@ -1,13 +1,13 @@
 #pragma once
 
-#include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/ui/forms/MessageWindow.h"
 
 class TZentLabel;
 class TZentMemo;
 
 /// A title above a read-only memo, for a message that is too long for a box. Enter and Esc both close it.
 /// Main thread only.
-class TfrmMemoMessage : public TDialogForm {
+class TfrmMemoMessage : public TMessageWindow {
     Q_OBJECT
 public:
     TfrmMemoMessage(const QString& caption, const QString& title, const QString& message);

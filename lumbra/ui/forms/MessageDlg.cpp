@@ -11,12 +11,10 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
-#include <QKeyEvent>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTextLayout>
-#include <QWindow>
 
 namespace {
 
@@ -98,7 +96,7 @@ QRect ActiveMonitor()
 } // namespace
 
 TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
-    : TDialogForm(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption)),
+    : TMessageWindow(type == mtCustom ? QGuiApplication::applicationDisplayName() : Localize(TypeLooks[type].Caption)),
       FMessage(message)
 {
     SetPosition(TFormPosition::ScreenCenter);
@@ -120,40 +118,6 @@ TMessageForm::TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButt
         QApplication::beep();
         QGuiApplication::clipboard()->setText(GetFormText());
     });
-}
-
-void TMessageForm::DoShow()
-{
-    FSinceLastKey.start();
-    windowHandle()->installEventFilter(this);
-    TDialogForm::DoShow();
-}
-
-/// Enter or a blank of a list that is being typed would answer unread, and what follows would replace the value where
-/// the cursor was left. After Delete in a cell a phone number would even delete its record. Only such keys count as
-/// text: a Tab or an arrow is pressed right before the Enter that answers, but nobody chooses before he has read.
-/// Whoever types slowly is known by the letters, which answer nothing: the next Enter ends their value. Without Num
-/// Lock, a keypad's digits are arrows, and would move the choice.
-bool TMessageForm::eventFilter(QObject* watched, QEvent* event)
-{
-    constexpr int TypingPause = 400;
-    constexpr int ReadingPause = 800;
-    if (watched != windowHandle() || event->type() != QEvent::KeyPress)
-        return TDialogForm::eventFilter(watched, event);
-    const auto& key = *static_cast<QKeyEvent*>(event);
-    const bool isEnter = key.text() == u"\r";
-    const bool isText = isEnter || (!key.text().isEmpty() && key.text().front().isPrint());
-    // With Delete and an arrow in turns, cell after cell is emptied.
-    const bool isMove = QList<int>{Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Left,   Qt::Key_Right,
-                                   Qt::Key_Up,  Qt::Key_Down,    Qt::Key_Delete, Qt::Key_Backspace}
-                            .contains(key.key());
-    const bool isTyping = FSinceLastKey.elapsed() < (isMove ? ReadingPause : TypingPause) || (isText && FIsInValue);
-    if (isText || (isMove && isTyping))
-        FSinceLastKey.start();
-    if (isText)
-        FIsInValue = !isEnter && (FIsInValue || key.key() != Qt::Key_Space);
-    const bool isDigit = key.modifiers().testFlag(Qt::KeypadModifier) && !isEnter;
-    return isTyping || isDigit || TDialogForm::eventFilter(watched, event);
 }
 
 QWidget* TMessageForm::CreateMessageArea(const QString& message)

@@ -2,9 +2,7 @@
 
 // Every message box of the program. Main thread only.
 
-#include "lumbra/ui/forms/DialogForm.h"
-
-#include <QElapsedTimer>
+#include "lumbra/ui/forms/MessageWindow.h"
 
 #include <memory>
 
@@ -31,8 +29,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TMsgDlgButtons)
 
 /// A picture, a plain text and buttons. A long text scrolls, so that the buttons stay on the screen; of
 /// a huge one only both ends show. Esc presses Cancel, else No, else OK; Ctrl+C copies the box with the whole text.
-/// It takes no keys from somebody who types on without looking up.
-class TMessageForm : public TDialogForm {
+class TMessageForm : public TMessageWindow {
     Q_OBJECT
 public:
     TMessageForm(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
@@ -46,18 +43,11 @@ public:
     /// Caption, message and buttons between dashed lines.
     QString GetFormText() const;
 
-protected:
-    void DoShow() override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
     QWidget* CreateMessageArea(const QString& message);
     void AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
 
     QString FMessage;
-    QElapsedTimer FSinceLastKey;
-    /// Letters have been typed, and no Enter behind them.
-    bool FIsInValue = false;
 };
 
 /// The width of an average letter, and the height of a line.

@@ -10,7 +10,7 @@
 
 TfrmOptionDialog::TfrmOptionDialog(const QString& caption, const QString& prompt, const QStringList& options,
                                    int defaultAction, int cancelAction)
-    : TDialogForm(caption), FResult(cancelAction)
+    : TMessageWindow(caption), FResult(cancelAction)
 {
     constexpr int PromptLines = 4;
     auto* label = new TZentLabel(prompt, this);

@@ -2,14 +2,14 @@
 
 // Small modal questions. Main thread only.
 
-#include "lumbra/ui/forms/DialogForm.h"
 #include "lumbra/ui/forms/DialogServices.h"
+#include "lumbra/ui/forms/MessageWindow.h"
 
 class TZentComboBox;
 class TZentEdit;
 
 /// A prompt above one button for each option.
-class TfrmOptionDialog : public TDialogForm {
+class TfrmOptionDialog : public TMessageWindow {
     Q_OBJECT
 public:
     TfrmOptionDialog(const QString& caption, const QString& prompt, const QStringList& options, int defaultAction,

@@ -7,7 +7,6 @@
 
 #include <QApplication>
 #include <QLineEdit>
-#include <QMouseEvent>
 #include <QScreen>
 #include <QTest>
 #include <QTimer>
@@ -204,32 +203,6 @@ TEST(Form, ModalFormStandsInFrontOfTheActiveOneAndInItsMiddle)
         dialog.close();
     }});
     TSampleForm().ShowModal();
-}
-
-TEST(Form, TheSecondClickOfTheOneThatHasOpenedAFormPressesNothingInIt)
-{
-    TForm main;
-    main.MakeMainForm();
-    ShowActive(main);
-    TSampleForm form;
-    int pressed = 0;
-    form.Delete->OnClick = [&](QObject*) { ++pressed; };
-    ShowActive(form);
-    const QPointF button = form.Delete->geometry().center();
-    const auto click = [&](QWidget& window, quint64 time) {
-        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            const bool isPress = type == QEvent::MouseButtonPress;
-            QMouseEvent event(type, button, button, form.mapToGlobal(button), Qt::LeftButton,
-                              isPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-            event.setTimestamp(time);
-            QCoreApplication::sendEvent(window.windowHandle(), &event);
-        }
-    };
-    click(main, 10'000);
-    click(form, 10'200);
-    EXPECT_EQ(pressed, 0);
-    click(form, 11'000);
-    EXPECT_EQ(pressed, 1);
 }
 
 TEST(Control, PublishesItsFontAsAnObjectThatIsCopied)

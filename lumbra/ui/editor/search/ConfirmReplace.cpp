@@ -9,7 +9,7 @@
 #include <QScreen>
 
 TConfirmReplaceDialog::TConfirmReplaceDialog(QWidget* owner)
-    : TDialogForm(Localize("Confirm replace"), owner), FConfirmationLabel(new TZentLabel)
+    : TMessageWindow(Localize("Confirm replace"), owner), FConfirmationLabel(new TZentLabel)
 {
     constexpr QSize imageSize(80, 64);
     constexpr QSize pictureSize(32, 32);

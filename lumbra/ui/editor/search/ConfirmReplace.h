@@ -1,12 +1,12 @@
 #pragma once
 
-#include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/ui/forms/MessageWindow.h"
 
 class TZentLabel;
 
 /// Asks whether a match is to be replaced, next to it and without covering it. The answers are
 /// `mrYes`, `mrNo`, `mrYesToAll` and `mrCancel`. It can be shown again for the next match.
-class TConfirmReplaceDialog : public TDialogForm {
+class TConfirmReplaceDialog : public TMessageWindow {
     Q_OBJECT
 public:
     explicit TConfirmReplaceDialog(QWidget* owner = nullptr);

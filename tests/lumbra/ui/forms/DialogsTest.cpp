@@ -36,28 +36,33 @@ TEST(MessageDlg, EnterEscapeAndCloseBoxDependOnTheButtons)
     }
 }
 
-TEST(MessageDlg, RunningTextAnswersNothing)
+TEST(MessageWindow, TextThatIsTypedOnAnswersNothing)
 {
-    TDialogDriver user({[](QDialog& box) {
-        for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return})
-            QTest::keyClick(box.windowHandle(), key);
-        EXPECT_TRUE(box.isVisible());
-        for (const Qt::Key key : {Qt::Key_7, Qt::Key_Space, Qt::Key_Return}) {
-            QTest::qWait(500);
-            QTest::keyClick(box.windowHandle(), key);
-            EXPECT_TRUE(box.isVisible());
-        }
-        // Only the last one comes from somebody who has read the question.
-        for (const auto& [pause, key] :
-             {std::pair(500, Qt::Key_Tab), {500, Qt::Key_Delete}, {500, Qt::Key_Tab}, {900, Qt::Key_Tab}}) {
-            QTest::qWait(pause);
-            QTest::keyClick(box.windowHandle(), key);
-        }
-        // A 4 of the keypad.
-        QTest::keyClick(box.windowHandle(), Qt::Key_Left, Qt::KeypadModifier);
-        QTest::keyClick(box.windowHandle(), Qt::Key_Return);
-    }});
-    EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), mrNo);
+    struct TKey {
+        int Pause;
+        Qt::Key Key;
+        Qt::KeyboardModifiers Modifiers = {};
+    };
+    // Only the last key of each answers.
+    const std::pair<QList<TKey>, TModalResult> cases[] = {
+        {{{0, Qt::Key_Escape}}, mrNo},
+        {{{0, Qt::Key_N, Qt::AltModifier}}, mrNo},
+        {{{0, Qt::Key_Return}, {0, Qt::Key_Space}, {0, Qt::Key_Tab}, {500, Qt::Key_Return}}, mrYes},
+        {{{500, Qt::Key_Tab}, {0, Qt::Key_Return}}, mrNo},
+        {{{0, Qt::Key_7}, {500, Qt::Key_Return}, {0, Qt::Key_Space}, {600, Qt::Key_Space}}, mrYes},
+        {{{500, Qt::Key_A}, {600, Qt::Key_Enter}, {0, Qt::Key_Tab}, {500, Qt::Key_Enter}}, mrNo}};
+    for (const auto& [keys, answer] : cases) {
+        TDialogDriver user({[&keys = keys](QDialog& box) {
+            for (const TKey& each : keys) {
+                EXPECT_TRUE(box.isVisible());
+                QTest::qWait(each.Pause);
+                QTest::keyClick(box.windowHandle(), each.Key, each.Modifiers);
+            }
+            // A button that is pressed by its letter shows it for a moment.
+            EXPECT_TRUE(WaitUntil([&] { return !box.isVisible(); }));
+        }});
+        EXPECT_EQ(ShowMessageDlg("Delete record?", mtConfirmation, mbYes | mbNo), answer);
+    }
 }
 
 TEST(MessageDlg, ControlCCopiesTheWholeBox)
