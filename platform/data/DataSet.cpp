@@ -45,7 +45,7 @@ void TDataSet::OpenCursor()
     FCursorOpen = true;
     if (!FRefreshing) {
         ++FArrangement;
-        ChooseRow();
+        FUnchosenReason.clear();
     }
     FDefaultFields = GetFieldCount() == 0;
     try {
@@ -133,17 +133,26 @@ void TDataSet::RefreshKeepingChoice(const std::function<void()>& refresh)
     } catch (...) {
         // Rows that could not be read may be back later, with another record in that place.
         if (GetActive() && !current.isEmpty() && !IsAt(current))
-            FUnchosenReason = changed;
+            LoseChoice(changed);
         throw;
     }
     if (!GetActive() || IsEmpty())
         return;
-    FUnchosenReason = formerReason;
     if (!hadRows)
-        FUnchosenReason = changed;
+        LoseChoice(changed);
     else if (!current.isEmpty() && !IsAt(current))
-        FUnchosenReason = Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
-                                   "Please select the one that you mean.");
+        LoseChoice(Localize("The record that was selected is gone: it has been deleted or changed meanwhile. "
+                            "Please select the one that you mean."));
+    else
+        SetUnchosenReason(formerReason);
+}
+
+void TDataSet::SetUnchosenReason(const QString& reason)
+{
+    const bool wasChosen = IsRowChosen();
+    FUnchosenReason = reason;
+    if (IsRowChosen() != wasChosen)
+        DataEvent(deDataSetScroll);
 }
 
 void TDataSet::CheckRowIsChosen() const

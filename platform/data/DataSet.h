@@ -129,17 +129,19 @@ public:
     /// Reads the rows anew from where they come from.
     void Refresh();
     /// Runs a refresh, which may also open the dataset again. When the current record is gone after it, nobody has
-    /// chosen the one in its place, and what is typed next is not meant for that: see CheckRowIsChosen.
+    /// chosen the one in its place, and what is typed next is not meant for that: see IsRowChosen.
     void RefreshKeepingChoice(const std::function<void()>& refresh);
     /// The same for one that the user has not asked for.
     void RefreshUnasked(const std::function<void()>& refresh);
     bool IsRefreshedUnasked() const { return FRefreshedUnasked; }
-    /// Raises, as Edit does, until the next move or ChooseRow.
+    /// False where the cursor stands on a record that the user has not gone to: controls show none as the current one,
+    /// until the next move or ChooseRow.
+    bool IsRowChosen() const { return FUnchosenReason.isEmpty(); }
+    /// Raises there, as Edit does.
     void CheckRowIsChosen() const;
-    /// Has it raise: what is typed next is not meant for the current record.
-    void LoseChoice(const QString& reason) { FUnchosenReason = reason; }
+    void LoseChoice(const QString& reason) { SetUnchosenReason(reason); }
     /// The user means the current record.
-    void ChooseRow() { FUnchosenReason.clear(); }
+    void ChooseRow() { SetUnchosenReason({}); }
     /// Another number once the rows are no longer those that the user saw, but for what a refresh brings: after an
     /// opening, an insert, a post, a deletion, another filter or another order.
     qint64 GetArrangement() const { return FArrangement; }
@@ -384,6 +386,8 @@ private:
     int FDisableCount = 0;
     TDataSetState FStateWhenDisabled = dsInactive;
     TDataEvent FEnableEvent = deDataSetChange;
+
+    void SetUnchosenReason(const QString& reason);
 
     qint64 FArrangement = 0;
     bool FRefreshing = false;

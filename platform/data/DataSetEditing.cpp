@@ -98,6 +98,7 @@ void TDataSet::BeginInsert(TBookmarkFlag place)
     CheckCanModify();
     FireBefore(BeforeInsert);
     FireBefore(BeforeScroll);
+    FUnchosenReason.clear();
 
     const bool atEnd = place == bfEOF || IsEmpty();
     const qint64 index = atEnd ? InternalLast() + 1 : GetRecordIndex();
@@ -149,7 +150,7 @@ void TDataSet::Post()
     FireBefore(BeforePost);
     qint64 index = 0;
     CheckOperation([this, &index] { index = InternalPost(); }, OnPostError);
-    ChooseRow();
+    FUnchosenReason.clear();
     // The row is stored. Whoever took a failure from here on for that of the post would store it again.
     Guard([&] { ResumeBrowsing(index); });
     DoAfterPost();

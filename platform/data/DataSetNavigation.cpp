@@ -54,7 +54,7 @@ void TDataSet::Resync(TResyncMode mode)
 void TDataSet::BeginScroll()
 {
     CheckBrowseMode();
-    ChooseRow();
+    FUnchosenReason.clear();
     FireBefore(BeforeScroll);
 }
 

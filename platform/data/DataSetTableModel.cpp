@@ -179,7 +179,8 @@ void TDataSetTableModel::RowsChanged(int first, int last)
 void TDataSetTableModel::UpdateCurrentRow()
 {
     const TDataSet* dataSet = GetOpenDataSet();
-    const int row = dataSet && dataSet->GetRecordIndex() < FRowCount ? int(dataSet->GetRecordIndex()) : -1;
+    const bool isOnShow = dataSet && dataSet->IsRowChosen() && dataSet->GetRecordIndex() < FRowCount;
+    const int row = isOnShow ? int(dataSet->GetRecordIndex()) : -1;
     if (std::exchange(FCurrentRow, row) != row)
         Q_EMIT CurrentRowChanged(row);
 }

@@ -60,7 +60,7 @@ public:
     void revert() override;
 
 Q_SIGNALS:
-    /// The dataset's cursor stands on this row now.
+    /// The dataset's cursor stands on this row now; -1 where the user has chosen none.
     void CurrentRowChanged(int row);
 
 private:

@@ -94,18 +94,6 @@ void TRowsViewModel::Refresh(QObject*)
         OnLongWork([&] { FDataSet->GetActive() ? FDataSet->RefreshKeepingChoice(refresh) : refresh(); });
 }
 
-void TRowsViewModel::ShowAddedRows()
-{
-    if (TDLSQLiteDatabase* database = FDataSet->GetDatabase())
-        database->CheckChanges();
-    // In an order of the user's own they may belong anywhere.
-    if (!FSettings.GetAutoRefreshData() || !CanRefresh() || !FDataSet->GetActive() || FDataSet->IsInWork() ||
-        GetVersions().Data == FLoaded.Data)
-        return;
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    FDataSet->RefreshUnasked([this] { OnUnaskedWork([this] { RunRefresh(); }); });
-}
-
 TRecordNumbers TRowsViewModel::GetRecordNumbers() const
 {
     return FShowRecordNumbers ? TRecordNumbers::Show : TRecordNumbers::Hide;

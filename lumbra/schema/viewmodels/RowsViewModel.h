@@ -46,8 +46,6 @@ public:
     Q_INVOKABLE void TypeMappingsChanged(QObject* Sender);
     /// At once, and whether or not the user has asked for automatic refreshes.
     Q_INVOKABLE void Refresh(QObject* Sender);
-    /// The automatic refresh after another program has written, for somebody who can't wait until it is due.
-    void ShowAddedRows();
 
 protected:
     /// Settings and window outlive the view model.

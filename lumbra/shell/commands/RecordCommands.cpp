@@ -152,12 +152,7 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
     AnswerWithGrid("acDeleteSelectedRows", &TZentDBGrid::PromptDeleteSelectedRows);
     AnswerWithGrid("acCopyRecords", [](TZentDBGrid& grid) { grid.CopySelection(); });
     AnswerWithGrid("acPasteRecords", PasteRecords);
-    AnswerWithRows("acCloneRecord", [&main](TDLSQLDataSet& rows) {
-        CloneRecord(rows);
-        // Only what differs is typed into a copy, but the next records whole.
-        if (TZentDBGrid* grid = main.GetCurrentGrid())
-            grid->BeginNextRecordInFirstColumn();
-    });
+    AnswerWithRows("acCloneRecord", [](TDLSQLDataSet& rows) { CloneRecord(rows); });
     AnswerWithRows("acSelectColumns", [this](TDLSQLDataSet& rows) { SelectColumns(rows); });
     if (TryGetService<IRecordEditors>())
         AnswerEditors();
@@ -178,10 +173,8 @@ void TRecordCommands::AnswerEditors()
                                                                FMain.Settings()))
             return;
         // For some OK ends each card, and the next one would be typed over it in the grid.
-        if (TZentDBGrid* grid = FMain.GetCurrentGrid(); grid && rows && rows->GetActive() && !rows->IsEditing()) {
-            grid->GoToRowStart();
+        if (rows && rows->GetActive() && !rows->IsEditing())
             rows->Append();
-        }
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {

@@ -272,7 +272,6 @@ void TDLSQLDataSet::UpdateKeyFields()
     FTableShape = FDatabase->GetTableShape(FInternalTableName);
     const QString ddl = FDatabase->GetObjectDDL({}, FInternalTableName);
     FIsView = StartsText("CREATE VIEW", ddl);
-    FCountsRows = ddl.contains(u"autoincrement", Qt::CaseInsensitive);
     FMayReplaceRows = ddl.contains(u"replace", Qt::CaseInsensitive);
     FSchemaVersion = FDatabase->GetSchemaVersionOf(GetSchema());
 
@@ -468,43 +467,6 @@ bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const
         return index.Options == ixUnique &&
                FDatabase->GetIndexFields(FInternalTableName, index.IndexName) == QStringList(column->Name);
     });
-}
-
-/// Whoever numbers his records himself begins with 10, 100 or 1001, and seldom with 1. Of the others' first records,
-/// some are deleted by now, but hardly most of all, and the next ones follow each other.
-bool TDLSQLDataSet::HasCountedNumbers(const QString& column) const
-{
-    const auto read = [this](const QString& value, const QString& rows) {
-        return FDatabase->ReadValue(Format("select %s from %s", value, rows)).toLongLong();
-    };
-    const qint64 first = read(Format("min(%s)", column), FInternalTableName);
-    if (first < 10)
-        return true;
-    const bool isRound = first < 12 || (first >= 100 && first % 100 < 10);
-    if (isRound)
-        return false;
-    const QString firstOnes = Format("(select %s from %s order by %s limit 20)", column, FInternalTableName, column);
-    const QString followEachOther = Format("count(*) > 1 and max(%s) - min(%s) < 2 * count(*)", column, column);
-    if (read(followEachOther, firstOnes) == 0)
-        return false;
-    return first < 100 || read("1", Format("%s limit 1 offset %d", FInternalTableName, first / 2)) != 0;
-}
-
-bool TDLSQLDataSet::IsCounted(const TField& field) const
-{
-    if (!HoldsRowID(field))
-        return false;
-    if (FCountsRows || IsRowIDField(field))
-        return true;
-    if (!SameText(field.GetOrigin(), "id"))
-        return false;
-    const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDatabase);
-    try {
-        return HasCountedNumbers(QuoteName(field.GetOrigin()));
-    } catch (const ESQLiteException&) {
-        // While another program writes, a new record begins all the same, as in most tables.
-        return true;
-    }
 }
 
 /// Of the table that the rows come from; "main" where there is no such one table.

@@ -124,9 +124,6 @@ public:
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
     bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
-    /// The same where SQLite is to number the records, by the column's name or its AUTOINCREMENT: hardly anybody means
-    /// to type there.
-    bool IsCounted(const TField& field) const;
     /// The field is a foreign key of its own.
     bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
 
@@ -251,7 +248,6 @@ private:
     std::vector<qint64> ScanRows(const QList<TField*>& fields, const TRecordTest& accepts);
 
     // Writing: SQLDataSetWriting.cpp
-    bool HasCountedNumbers(const QString& column) const;
     std::optional<qint64> InsertRecord(qint64 position);
     void DropOutdatedRows();
     std::optional<QVariantList> KeepRow(const QVariantList& key);
@@ -301,7 +297,6 @@ private:
     TTableShape FTableShape;
     QStringList FKeyCollations;
     bool FIsView = false;
-    bool FCountsRows = false;
     /// A write may delete other rows without SQLite counting them: ON CONFLICT REPLACE.
     bool FMayReplaceRows = false;
 

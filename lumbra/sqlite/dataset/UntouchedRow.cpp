@@ -30,6 +30,11 @@ bool IsInUntouchedRow(TDataSet& dataSet)
     return IsInEmptyRow(dataSet);
 }
 
+TInsertion GetInsertion(const TDataSet& dataSet)
+{
+    return dataSet.GetActiveRecord()->GetBookmarkFlag() == bfEOF ? &TDataSet::Append : &TDataSet::Insert;
+}
+
 TUntouchedRowPause::TUntouchedRowPause(TDataSet& dataSet)
 {
     if (!IsInEmptyRow(dataSet))
@@ -37,7 +42,7 @@ TUntouchedRowPause::TUntouchedRowPause(TDataSet& dataSet)
     // The last row could not be looked for, and so no new one be opened behind it.
     CheckIsReadable(dataSet);
     FDataSet = &dataSet;
-    FInsert = dataSet.GetActiveRecord()->GetBookmarkFlag() == bfEOF ? &TDataSet::Append : &TDataSet::Insert;
+    FInsert = GetInsertion(dataSet);
     FDisabled.emplace(dataSet);
     dataSet.Cancel();
 }

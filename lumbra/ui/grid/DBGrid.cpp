@@ -153,6 +153,8 @@ void TZentDBGrid::CopySelection(const QString& privateFormat)
     if (!dataSet)
         return;
     const TGridSelection marked = GetView().GetSelection();
+    if (marked.IsEmpty())
+        dataSet->CheckRowIsChosen();
     const TGridSelection selection = GetView().GetSelectionOrCurrent();
     const QList<TField*> fields = GetSelectedFields();
     if (selection.IsAll())
@@ -237,8 +239,9 @@ void TZentDBGrid::CheckOneRowIsSelected() const
 void TZentDBGrid::PasteCell(TImportedRows& rows)
 {
     CheckOneRowIsSelected();
-    BeginClickedRow();
     TZentGridDBDataController& data = GetDataController();
+    if (GetView().RowCount() == 0)
+        data.BeginRow(0);
     const TGridColumn* column = data.FindColumn(GetView().GetCurrentColumn());
     if (!column || column->Properties.ReadOnly || column->Field->GetReadOnly() ||
         column->Field->GetFieldKind() != fkData)

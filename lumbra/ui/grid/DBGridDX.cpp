@@ -56,10 +56,8 @@ void TZentDBGridDX::ConnectParts()
                                    DataSetChanged();
                                }};
     FData->OnLongWork = {this, &TZentDBGridDX::RunLongWork};
-    FData->OnLastRow = {this, [this] { OnLastRow(); }};
     FEditing->OnDblClick = {this, &TZentDBGridDX::CellDoubleClicked};
     FPainter->OnTextDrawn = {this, &TZentDBGridDX::FitText};
-    FEditing->OnEnter = {this, [this](bool& goesDown) { OnEnter(goesDown); }};
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
@@ -71,9 +69,6 @@ void TZentDBGridDX::ConnectParts()
             dataSet->LoseChoice(reason);
     });
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
-    ConnectGuarded(FView, &TGridView::ColumnPressedBelow, this,
-                   [this](int column) { FEditing->PressColumnBelow(column); });
-    ConnectGuarded(FView, &TGridView::RowPressed, this, [this](bool wasBelow) { FEditing->PressRow(wasBelow); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });
     ConnectGuarded(&FView->GetHeader(), &QHeaderView::sectionClicked, this,
@@ -180,10 +175,8 @@ void TZentDBGridDX::FitText(int column, const QString& text)
 
 void TZentDBGridDX::DataSetChanged()
 {
-    if (!FData->GetOpenDataSet()) {
+    if (!FData->GetOpenDataSet())
         FData->Columns.clear();
-        BeginNextRecordInFirstColumn();
-    }
     // The next click of a mouse that rests on a column must not hit its neighbour, because another program has written.
     const TDataSet* dataSet = FData->GetDataSet();
     FMayWiden |= !dataSet || !dataSet->IsRefreshedUnasked() || !FView->underMouse();
@@ -380,9 +373,14 @@ bool TZentDBGridDX::IsEditorFocused() const
     return FEditing->HasFocus() || FEditing->IsComposing();
 }
 
-void TZentDBGridDX::BeginNextRecordInFirstColumn()
+TEnterKey TZentDBGridDX::GetEnterKey() const
 {
-    FData->RowStart.SetColumn(FData->RowStart.GetFirstColumn());
+    return FEditing->EnterKey;
+}
+
+void TZentDBGridDX::SetEnterKey(TEnterKey value)
+{
+    FEditing->EnterKey = value;
 }
 
 void TZentDBGridDX::EditCell()
@@ -502,16 +500,6 @@ void TZentDBGridDX::TypeText(const QString& text)
     FEditing->TypeText(text);
 }
 
-void TZentDBGridDX::GoToRowStart()
-{
-    FEditing->GoToRowStart();
-}
-
-void TZentDBGridDX::BeginClickedRow()
-{
-    FEditing->BeginClickedRow();
-}
-
 bool TZentDBGridDX::KeyPressed(const QKeyEvent& key)
 {
     const QPointer<TZentDBGridDX> self(this);
@@ -533,9 +521,8 @@ bool TZentDBGridDX::HandleKey(const QKeyEvent& key)
 {
     // A held key stops at the first row, and a changed row is stored first.
     const bool stepsUp = key.matches(QKeySequence::MoveToPreviousLine) && !key.isAutoRepeat();
-    if (stepsUp && FView->GetCurrentRow() <= 0 && FView->GetRowMark() == TRowMark::Current && FFilter->Enter())
-        return true;
-    if (key.matches(QKeySequence::MoveToNextLine) && !key.isAutoRepeat() && FData->BeginRowBehindUnseen())
+    const bool isTop = FView->GetCurrentRow() == std::min(FView->RowCount() - 1, 0);
+    if (stepsUp && isTop && FView->GetRowMark() == TRowMark::Current && FFilter->Enter())
         return true;
     if (key.key() != Qt::Key_Delete || key.modifiers().testFlag(Qt::ShiftModifier))
         return FEditing->HandleKey(key);

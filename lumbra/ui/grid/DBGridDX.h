@@ -4,6 +4,7 @@
 #include "lumbra/ui/grid/DeleteRows.h"
 #include "lumbra/ui/grid/GridColumn.h"
 #include "lumbra/ui/grid/columns/FilterCriteria.h"
+#include "lumbra/ui/settings/SettingsInterfaces.h"
 #include "platform/data/DataSource.h"
 #include "platform/ui/Control.h"
 #include "platform/ui/grid/GridView.h"
@@ -66,6 +67,7 @@ class TZentDBGridDX : public TControl<QWidget> {
     Q_PROPERTY(bool ShowHyperlinks READ GetShowHyperlinks WRITE SetShowHyperlinks)
     Q_PROPERTY(bool ShowCalculator READ GetShowCalculator WRITE SetShowCalculator)
     Q_PROPERTY(bool ImmediateEditor READ GetImmediateEditor WRITE SetImmediateEditor)
+    Q_PROPERTY(SettingTypes::TEnterKey EnterKey READ GetEnterKey WRITE SetEnterKey)
     Q_PROPERTY(TGridKeyEvent OnKeyDown MEMBER OnKeyDown)
     Q_PROPERTY(TGridKeyPressEvent OnKeyPress MEMBER OnKeyPress)
     Q_PROPERTY(TGridKeyEvent OnKeyUp MEMBER OnKeyUp)
@@ -88,10 +90,6 @@ public:
     /// Double clicks and keys are not raised while the filter row has the focus; the keys of a cell's editor are its
     /// own.
     TNotifyEvent OnDblClick;
-    /// Enter is about to leave a cell, and goes down unless the handler says no.
-    TMethodOf<bool&> OnEnter;
-    /// A key leads down from the last row, which was changed. The handler brings those that others have added.
-    TMethodOf<> OnLastRow;
     TGridKeyEvent OnKeyDown, OnKeyUp;
     TGridKeyPressEvent OnKeyPress;
     TNotifyEvent OnSelectedFieldChange;
@@ -104,8 +102,6 @@ public:
     TDataSet* GetDataSet() const;
     /// The part that shows the rows and takes the keys.
     TGridView& GetView() const { return *FView; }
-    /// To the column where a row is typed from that a button is about to begin.
-    void GoToRowStart();
 
     // Looks
     bool GetAlternateRowColor() const { return FView->alternatingRowColors(); }
@@ -179,17 +175,18 @@ public:
     /// Begins the filter of the current column with a character, or for a letter that of a text. False where there is
     /// none.
     bool TypeIntoFilter(QChar character);
-    /// The first click on a cell opens its editor, instead of the second.
+    /// One click on a cell opens its editor, instead of two.
     bool GetImmediateEditor() const { return FImmediateEditor; }
     void SetImmediateEditor(bool value) { FImmediateEditor = value; }
+    /// Where Enter leads among records. In other lists it goes on as Tab does.
+    TEnterKey GetEnterKey() const;
+    void SetEnterKey(TEnterKey value);
     bool GetShowCalculator() const { return FShowCalculator; }
     void SetShowCalculator(bool value);
     /// Whether what is typed goes into a cell's editor.
     bool IsEditorFocused() const;
     /// Opens the editor of the current cell, as a double click does where it has no other meaning.
     void EditCell();
-    /// The last one says nothing about where those behind it begin: it was a copy, or in another table.
-    void BeginNextRecordInFirstColumn();
     /// Nothing when the rows cannot be changed. Rows deleted before a failure stay deleted.
     void DeleteSelected(TConfirm confirm);
     virtual void EditRecord() {}
@@ -212,8 +209,6 @@ protected:
     virtual bool HandleKey(const QKeyEvent& key);
     /// Opens the current cell's editor with a text, as if that had been typed. Nothing where it cannot be edited.
     void TypeText(const QString& text);
-    /// Where a click below the rows, or into an empty table, has asked for a new one. Nothing happens elsewhere.
-    void BeginClickedRow();
 
     TZentGridDBDataController& GetDataController() const { return *FData; }
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -2,6 +2,7 @@
 
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
@@ -9,18 +10,23 @@
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
+namespace {
+
+/// Its values are the numbers by which SQLite knows the rows.
+bool IsNumberedBySQLite(const TField& field)
+{
+    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
+    return rows && rows->HoldsRowID(field);
+}
+
+} // namespace
+
 class TZentGridDBDataController::TLink : public TDataLink {
 public:
     explicit TLink(TZentGridDBDataController& controller) : FController(controller) {}
 
 protected:
-    void ActiveChanged() override
-    {
-        FController.FTypedEnd.Clear();
-        FController.FAddedRow.clear();
-        FController.FFoundRow.clear();
-        FController.DataEvent(deLayoutChange);
-    }
+    void ActiveChanged() override { FController.DataEvent(deLayoutChange); }
     void EditingChanged() override { FController.DataEvent(deUpdateState); }
     void DataEvent(TDataEvent event, TField* field) override
     {
@@ -86,55 +92,28 @@ bool TZentGridDBDataController::Edit()
     return GetWritableDataSet() && FLink->Edit();
 }
 
-bool TZentGridDBDataController::LacksValueBelow(int column) const
+bool TZentGridDBDataController::HoldsRecords() const
 {
-    const QModelIndex cell = Model.index(View.GetCurrentRow() + 1, column);
-    return cell.data(TDataSetTableModel::IsNullRole).toBool();
-}
-
-bool TZentGridDBDataController::BeginRowBehindUnseen()
-{
-    TDataSet* dataSet = GetWritableDataSet();
-    if (!dataSet || !FPlace.IsAtFormerEnd())
-        return false;
-    dataSet->Append();
-    return true;
-}
-
-bool TZentGridDBDataController::GoToAddedRow(int column)
-{
-    OnLastRow();
-    if (!LacksValueBelow(column) || !MoveBy(1))
-        return false;
-    View.SetCurrentColumn(column);
-    FAddedRow = GetOpenDataSet()->GetBookmark();
-    return true;
-}
-
-bool TZentGridDBDataController::IsInAddedRow() const
-{
-    const TDataSet* dataSet = GetOpenDataSet();
-    return dataSet && !FAddedRow.isEmpty() && dataSet->IsAt(FAddedRow);
-}
-
-bool TZentGridDBDataController::IsInFoundCell() const
-{
-    const TDataSet* dataSet = GetOpenDataSet();
-    return dataSet && !FFoundRow.isEmpty() && dataSet->IsAt(FFoundRow) && View.GetCurrentColumn() == FFoundColumn;
+    return qobject_cast<const TDLSQLDataSet*>(GetOpenDataSet()) != nullptr;
 }
 
 bool TZentGridDBDataController::IsLastRow() const
 {
-    return FPlace.IsLastRow() || FTypedEnd.IsBeforeNewRow();
+    const TDataSet* dataSet = GetOpenDataSet();
+    return dataSet && dataSet->ValidRecordCount() && View.GetCurrentRow() == View.RowCount() - 1;
 }
 
-bool TZentGridDBDataController::GoToTypedRow()
+bool TZentGridDBDataController::BeginRow(int column)
 {
-    const TBookmark typed = FTypedEnd.GetNextTyped();
-    bool arrived = false;
-    if (!typed.isEmpty())
-        Move([&](TDataSet& dataSet) { arrived = dataSet.TryGotoBookmark(typed); });
-    return arrived;
+    TDataSet* dataSet = GetWritableDataSet();
+    if (!dataSet)
+        return false;
+    LeaveCell();
+    if (!IsInEmptyRow(*dataSet))
+        dataSet->Append();
+    View.SetSelection({});
+    GoToTypedColumn(column);
+    return true;
 }
 
 void TZentGridDBDataController::DataEvent(TDataEvent event)
@@ -142,17 +121,10 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     const TDataSet* dataSet = GetOpenDataSet();
     const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
     const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
-    const bool wasEditing = View.GetRowMark() == TRowMark::Editing;
     View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
-    if (state == dsInsert && !wasInserting) {
-        GoToTypedColumn(View.GetCurrentColumn());
-        RowStart.Opened();
-        FTypedEnd.RowBegun();
-    }
-    if (wasInserting && state == dsBrowse)
-        FTypedEnd.RowEnded();
-    if (!wasEditing && state == dsEdit)
-        FPlace.EditBegun();
+    // Whoever has begun the new row, it is typed from there on.
+    if (state == dsInsert && !wasInserting)
+        GoToTypedColumn(0);
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -166,11 +138,7 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
         if (FDisabledStateChanged)
             DataSetChanged();
         break;
-    case deDataSetScroll:
-        FPlace.Moved();
-        FTypedEnd.Moved();
-        View.ShowCurrentRow();
-        break;
+    case deDataSetScroll: View.ShowCurrentRow(); break;
     case deRecordChange: return OnRecordChanged();
     default: return;
     }
@@ -191,17 +159,33 @@ void TZentGridDBDataController::DataSetChanged()
     OnDataSetChanged();
 }
 
-bool TZentGridDBDataController::IsRowIDColumn(int column) const
+std::optional<int> TZentGridDBDataController::FindTypedColumn(int column, int step) const
 {
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(GetOpenDataSet());
-    const TField* field = Model.GetField(column);
-    return rows && field && rows->IsRowIDField(*field);
+    const TDataSet* dataSet = GetWritableDataSet();
+    const auto isPassed = [&](const TField* field) {
+        return dataSet && field && (field->GetReadOnly() || IsNumberedBySQLite(*field));
+    };
+    while (column >= 0 && column < View.ColumnCount() && isPassed(Model.GetField(column)))
+        column += step;
+    return column >= 0 && column < View.ColumnCount() ? std::optional(column) : std::nullopt;
+}
+
+void TZentGridDBDataController::GoToTypedColumn(int column)
+{
+    if (const std::optional<int> typed = FindTypedColumn(column))
+        View.SetCurrentColumn(*typed);
+}
+
+bool TZentGridDBDataController::IsAtRowNumber() const
+{
+    const TDataSet* dataSet = GetOpenDataSet();
+    const TField* field = Model.GetField(View.GetCurrentColumn());
+    return dataSet && dataSet->GetState() != dsInsert && field && IsNumberedBySQLite(*field);
 }
 
 void TZentGridDBDataController::CheckIsNoRowNumber() const
 {
-    const TDataSet* dataSet = GetOpenDataSet();
-    if (dataSet && dataSet->GetState() != dsInsert && IsRowIDColumn(View.GetCurrentColumn()))
+    if (IsAtRowNumber())
         throw EDatabaseError(Localize("This is the row's number. Type in another column, or press F2 to change it."));
 }
 
@@ -215,45 +199,9 @@ void TZentGridDBDataController::GoToField(const TField& field)
         if (Model.GetField(column) == &field)
             View.SetCurrentColumn(column);
     }
-    if (dataSet && !dataSet->IsEditing()) {
-        FFoundRow = dataSet->GetBookmark();
-        FFoundColumn = View.GetCurrentColumn();
-    }
     // A click on another table may have brought it up, and what is typed next is meant for the refused record.
     if (View.isVisible() && !View.isAncestorOf(View.window()->focusWidget()))
         View.setFocus();
-}
-
-/// What is typed first into a new row would be lost in a column that cannot be written, as the record number is, and
-/// SQLite gives the row id itself.
-int TZentGridDBDataController::GetTypedColumn(int column) const
-{
-    const auto takesNoText = [this](int index) {
-        const TField* field = Model.GetField(index);
-        return field && (field->GetReadOnly() || IsRowIDColumn(index));
-    };
-    while (takesNoText(column))
-        ++column;
-    return column;
-}
-
-void TZentGridDBDataController::GoToTypedColumn(int column)
-{
-    if (const int typed = GetTypedColumn(column); typed < View.ColumnCount())
-        View.SetCurrentColumn(typed);
-}
-
-void TZentGridDBDataController::EndEdit(const std::function<void()>& end)
-{
-    auto refused = qScopeGuard([this] { FTypedEnd.Clear(); });
-    FTypedEnd.Leave();
-    end();
-    refused.dismiss();
-}
-
-void TZentGridDBDataController::StoreTypedRow()
-{
-    EndEdit([this] { GetOpenDataSet()->CheckBrowseMode(); });
 }
 
 /// The user's own moves leave the selection to the view. Ending an edit does not, as it can move rows.
@@ -265,27 +213,33 @@ void TZentGridDBDataController::Move(const std::function<void(TDataSet&)>& move)
     const QScopedValueRollback moving(FMoving, !dataSet->IsEditing());
     // Ending an edit is a write, which must not be stopped.
     if (dataSet->IsEditing())
-        return EndEdit([&] { move(*dataSet); });
+        return move(*dataSet);
     OnLongWork([&] { MoveOrStay(*dataSet, [&] { move(*dataSet); }); });
 }
 
 bool TZentGridDBDataController::GoToRow(int row)
 {
-    if (row == View.GetCurrentRow()) {
-        if (TDataSet* dataSet = GetOpenDataSet())
-            dataSet->ChooseRow();
+    if (row == View.GetCurrentRow())
         return true;
-    }
     bool arrived = false;
-    Move([&](TDataSet&) { arrived = Model.GoToRow(row); });
+    Move([&](TDataSet& dataSet) {
+        arrived = Model.GoToRow(row);
+        if (arrived)
+            dataSet.ChooseRow();
+    });
     // The record was found elsewhere than it showed, and so would the selected ones be.
     if (arrived && View.GetCurrentRow() != row)
         View.SetSelection({});
     return arrived;
 }
 
+/// Where no row is current, the one that has come to its place becomes so.
 bool TZentGridDBDataController::MoveBy(int rows)
 {
+    if (TDataSet* dataSet = GetOpenDataSet(); dataSet && !dataSet->IsRowChosen()) {
+        dataSet->ChooseRow();
+        return true;
+    }
     bool moved = false;
     Move([&](TDataSet& dataSet) { moved = dataSet.MoveBy(rows) != 0; });
     return moved;

@@ -3,9 +3,7 @@
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/ui/grid/GridColumn.h"
 #include "lumbra/ui/grid/PlaceKeeper.h"
-#include "lumbra/ui/grid/RowStart.h"
 #include "lumbra/ui/grid/SelectionKeeper.h"
-#include "lumbra/ui/grid/TypedEnd.h"
 #include "platform/data/DataSetTableModel.h"
 #include "platform/ui/grid/GridView.h"
 
@@ -20,7 +18,6 @@ public:
     TGridView& View;
     TDataSetTableModel Model;
     QList<TGridColumn> Columns;
-    TRowStart RowStart{*this};
     bool ReadOnly = false;
     /// Stands for the selected rows while a command asks the user something.
     std::optional<QList<TShownRow>> HeldSelection;
@@ -31,8 +28,6 @@ public:
     TMethodOf<> OnUpdateData;
     /// The current record is another, or holds other values.
     TMethodOf<> OnRecordChanged;
-    /// The handler brings the rows that others have added.
-    TMethodOf<> OnLastRow;
     /// The handler runs work that only reads, but may take long.
     TMethodOf<const std::function<void()>&> OnLongWork = [](const std::function<void()>& work) { work(); };
 
@@ -45,41 +40,30 @@ public:
     TDataSet* GetWritableDataSet() const;
     /// Null for a column that does not exist.
     const TGridColumn* FindColumn(int index) const;
-    /// Its values are the numbers that SQLite gives to the rows.
-    bool IsRowIDColumn(int column) const;
-    /// Raises where a value that is typed or pasted without looking would give a stored row another number.
-    void CheckIsNoRowNumber() const;
-    /// That column, or the next that takes the first text of a new row.
-    int GetTypedColumn(int column) const;
+    /// The rows are records of a database, and no list of a design.
+    bool HoldsRecords() const;
+    /// Where somebody types on the way to the right (1) or to the left (-1): that column, or the next one that can be
+    /// written and is not numbered by SQLite.
+    std::optional<int> FindTypedColumn(int column, int step = 1) const;
+    /// To where that leads, if there is such a column.
     void GoToTypedColumn(int column);
-    /// Whoever steps down from the last row wants a new one, also when others have added theirs before he could see
-    /// them. False, and nothing happens, anywhere else.
-    bool BeginRowBehindUnseen();
-    bool LacksValueBelow(int column) const;
-    /// From the last row to the next one that others have added meanwhile, if that lacks a value in the column: whoever
-    /// completes their rows goes on with it. What it holds would be replaced.
-    bool GoToAddedRow(int column);
-    /// Whether the current row is the one to which that has led.
-    bool IsInAddedRow() const;
-    /// Whether the current cell is the one that a search has found last. The next word to look for would replace it.
-    bool IsInFoundCell() const;
-    /// Whether the current row is the last one, as the user knows them.
+    /// Whether the current cell holds the number by which SQLite knows a stored row.
+    bool IsAtRowNumber() const;
+    /// Raises there: a value that is typed or pasted without looking would make it another row.
+    void CheckIsNoRowNumber() const;
     bool IsLastRow() const;
-    /// Below the current row, and whatever others have added between. False, and nothing happens, where the user has
-    /// not just left such a row to mend this one.
-    bool GoToTypedRow();
-    /// Whether the current row is the new one that was typed last.
-    bool IsAtTypedRow() const { return FTypedEnd.IsAtTyped(); }
+    /// Stores what is being typed and opens a new row behind the last one, in that column or the next that is typed. An
+    /// empty new row stays. False, and nothing happens, where the rows can't be changed.
+    bool BeginRow(int column);
     /// Begins editing the current record, where that is allowed.
     bool Edit();
-    /// Ends a new row that was typed, on the way to the next one.
-    void StoreTypedRow();
 
     bool GoToRow(int row) override;
     bool MoveBy(int rows) override;
     void First() override;
     void Last() override;
     void LeaveCell() override { OnUpdateData(); }
+    bool PressBelow(int column) override { return HoldsRecords() && BeginRow(column); }
 
     /// As they are on show. Raises when a row cannot be read.
     QList<TShownRow> GetShownRows(const TGridSelection& selection) const;
@@ -100,15 +84,10 @@ private:
     void DataSetChanged();
     void GoToField(const TField& field);
     void Move(const std::function<void(TDataSet&)>& move);
-    void EndEdit(const std::function<void()>& end);
 
     std::unique_ptr<TLink> FLink;
     TSelectionKeeper FSelection{*this};
     TPlaceKeeper FPlace{*this};
-    TTypedEnd FTypedEnd{*this};
-    TBookmark FAddedRow;
-    TBookmark FFoundRow;
-    int FFoundColumn = -1;
     bool FDisabledStateChanged = false;
     bool FMoving = false;
 };

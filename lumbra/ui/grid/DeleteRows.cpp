@@ -152,7 +152,6 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;
 
-    const bool goesOn = includesCurrent && data.IsAtTypedRow();
     if (includesCurrent)
         dataSet->Cancel();
     dataSet->CheckBrowseMode();
@@ -161,11 +160,6 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
         rows = data.GetShownRows(selection);
     }
     DeleteRows(dataSet, std::move(rows), confirm, [&](const QList<TShownRow>& changed) { data.SelectRows(changed); });
-    // Whoever takes back the end of his list goes on with the next row, and would type over the one above.
-    if (goesOn && dataSet && dataSet == data.GetWritableDataSet() && dataSet->GetState() == dsBrowse) {
-        data.RowStart.GoToFirstColumn();
-        dataSet->Append();
-    }
 }
 
 void PromptDeleteRecord(TDataSet& dataSet)

@@ -6,15 +6,6 @@
 
 #include <numeric>
 
-namespace {
-
-using namespace std::chrono_literals;
-
-/// For that long, a key that is pressed was meant for what the list showed before.
-constexpr auto TimeToSee = 1s;
-
-} // namespace
-
 void TPlaceKeeper::Remember()
 {
     const TGridRange rows = FData.View.GetRowsOnShow();
@@ -29,50 +20,6 @@ void TPlaceKeeper::Remember()
     FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
-    const int rowCount = FData.View.RowCount();
-    FLast.clear();
-    if (!FData.GetDataSet()->ValidRecordCount())
-        return;
-    // One that is cut off at the lower edge is easily overlooked.
-    if (IsLastRow())
-        FLast = FCurrent;
-    else if (rowCount <= FirstRowBelow())
-        FLast = FRows.value(rowCount - 1 - FTopRow);
-}
-
-bool TPlaceKeeper::IsLastRow() const
-{
-    return FData.View.GetCurrentRow() == FData.View.RowCount() - 1;
-}
-
-int TPlaceKeeper::FirstRowBelow() const
-{
-    return FData.View.GetTopRow() + FData.View.VisibleRowCount();
-}
-
-bool TPlaceKeeper::IsAtFormerEnd() const
-{
-    const TDataSet* dataSet = FData.GetOpenDataSet();
-    if (!dataSet || FFormerEnd.isEmpty() || !dataSet->IsAt(FFormerEnd))
-        return false;
-    const bool isHidden = FData.View.GetTopRow() <= FFormerTop && FData.View.GetCurrentRow() + 1 >= FirstRowBelow();
-    return !FAddedJustNow.hasExpired() || isHidden;
-}
-
-void TPlaceKeeper::Moved()
-{
-    // The key that has stored the row above may have brought those behind this one.
-    const qint64 rowsAbove = FFormerEndRow - FData.GetOpenDataSet()->GetRecordIndex();
-    if (rowsAbove < 0 || rowsAbove > 1)
-        FFormerEnd.clear();
-    else if (rowsAbove == 1)
-        FAddedJustNow.setRemainingTime(0);
-}
-
-void TPlaceKeeper::EditBegun()
-{
-    if (IsAtFormerEnd())
-        FAddedJustNow = QDeadlineTimer(QDeadlineTimer::Forever);
 }
 
 std::optional<int> TPlaceKeeper::RowOf(const TBookmark& record) const
@@ -131,19 +78,4 @@ void TPlaceKeeper::Restore()
         return;
     if (FShowsCurrent && (formerTop > 0 || FCurrent.isEmpty()))
         FData.View.ShowCurrentRow();
-    if (const std::optional<int> last = FindFormerLast()) {
-        FFormerEnd = FLast;
-        FFormerEndRow = *last;
-        FFormerTop = FTopRow;
-        FAddedJustNow.setRemainingTime(TimeToSee);
-    }
-}
-
-/// None unless others stand behind it now, also where as many are gone or one of them has only got there.
-std::optional<int> TPlaceKeeper::FindFormerLast() const
-try {
-    const std::optional<int> last = FLast.isEmpty() ? std::nullopt : RowOf(FLast);
-    return last && *last < FData.View.RowCount() - 1 ? last : std::nullopt;
-} catch (const ELoadRefused&) {
-    return std::nullopt;
 }

@@ -2,8 +2,6 @@
 
 #include "platform/data/RecordBuffer.h"
 
-#include <QDeadlineTimer>
-
 #include <optional>
 
 class TZentGridDBDataController;
@@ -19,22 +17,10 @@ public:
     void Remember();
     /// When the view has the new rows. Nothing unless the former ones were remembered.
     void Restore();
-    /// The user has gone to another row.
-    void Moved();
-    /// What others have added by then is not what comes next for him.
-    void EditBegun();
-    /// Whether the current row was the last one when the user had time to look: those behind it have just been added,
-    /// or are out of view.
-    bool IsAtFormerEnd() const;
-
-    /// Of those on show.
-    bool IsLastRow() const;
 
 private:
-    int FirstRowBelow() const;
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
-    std::optional<int> FindFormerLast() const;
     bool HasLostAim() const;
 
     TZentGridDBDataController& FData;
@@ -49,11 +35,4 @@ private:
     int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;
-    /// If the user sees it, or stands there.
-    TBookmark FLast;
-    /// The same, if others have been added behind it since.
-    TBookmark FFormerEnd;
-    qint64 FFormerEndRow = 0;
-    int FFormerTop = 0;
-    QDeadlineTimer FAddedJustNow;
 };

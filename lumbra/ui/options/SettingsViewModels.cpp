@@ -109,7 +109,7 @@ void TLumbraSettingsViewModel::DescribeGrids()
     AddRow("CellAutoHeight", Localize("Cell Auto Height"));
     AddRow("ImmediateEditor", Localize("Immediate editor"));
     AddChoices("EnterKey", Localize("Enter goes"), plDropDownList,
-               {Localize("(ask)"), Localize("To the next record"), Localize("To the next column")});
+               {Localize("To the next record"), Localize("To the next column")});
     AddChoices("TextEnterKey", Localize("Enter in a text of the record editor"), plDropDownList,
                {Localize("(ask)"), Localize("Goes on to the next field"), Localize("Begins another line")});
     AddRow("ShowCellHints", Localize("Show Cell Hints"));

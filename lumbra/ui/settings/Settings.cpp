@@ -119,7 +119,7 @@ void TLumbraSettings::SetDefaults()
     SetCellAutoHeight(false);
     SetThumbTracking(false);
     SetImmediateEditor(false);
-    SetEnterKey(ekAsk);
+    SetEnterKey(ekDown);
     SetTextEnterKey(tkAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);

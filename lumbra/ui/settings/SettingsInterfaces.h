@@ -29,8 +29,8 @@ Q_ENUM_NS(TQuoteChars)
 enum TShowResults { srGrid, srText };
 Q_ENUM_NS(TShowResults)
 
-/// Where Enter leads behind a typed value: unknown until the user has been asked.
-enum TEnterKey { ekAsk, ekDown, ekRight };
+/// Where Enter leads in a table: to the next record or to the next column.
+enum TEnterKey { ekDown, ekRight };
 Q_ENUM_NS(TEnterKey)
 
 /// What Enter does in a text of the record editor: unknown until the user has been asked.

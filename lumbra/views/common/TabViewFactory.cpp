@@ -4,12 +4,10 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/editor/SynMemo.h"
-#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/data/ResultsPanel.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
-#include "platform/rtl/Localize.h"
 
 void BindTab(TViewModel& viewModel, TViewPanel& view)
 {
@@ -20,21 +18,6 @@ void BindTab(TViewModel& viewModel, TViewPanel& view)
     BindProperties(&view, &viewModel, {"Selected"}, "OnSelectedChange");
 }
 
-/// Whoever comes from a spreadsheet and whoever comes from forms expect it to go elsewhere, and type on without
-/// looking.
-bool DoesEnterGoDown(TLumbraSettings& settings)
-{
-    if (settings.GetEnterKey() == ekAsk) {
-        const QString question =
-            Localize("Should Enter go down to the next record, as in a spreadsheet?") + "\n\n" +
-            Localize("\"No\" lets it go on to the next column, as Tab does. You can change this under Options, Grids.");
-        // Who leaves the next value as it is presses Enter once more, before he has looked up.
-        const TModalResult answer = CreateMessageDialog(question, mtConfirmation, mbYes | mbNo, mbNone)->ShowModal();
-        settings.SetEnterKey(answer == mrNo ? ekRight : ekDown);
-    }
-    return settings.GetEnterKey() == ekDown;
-}
-
 void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainViewModel& main)
 {
     TSQLiteDBGrid& grid = results.Grid();
@@ -43,14 +26,12 @@ void BindRows(TRowsViewModel& viewModel, TResultsPanel& results, TLumbraMainView
     viewModel.OnUnaskedWork = [&viewModel](const std::function<void()>& work) {
         RunStoppable(&viewModel.Rows(), work, TWorkOrigin::Program);
     };
-    grid.OnLastRow = {&viewModel, &TRowsViewModel::ShowAddedRows};
-    grid.OnEnter = [&main](bool& goesDown) { goesDown = DoesEnterGoDown(main.Settings()); };
     BindProperties(&results, &viewModel, {"Shown"}, "OnShownChange");
     BindProperties(&main.Settings(), &results, {"ShowResults", "MaxTextSize"});
     BindProperties(&main.Settings(), &results.TextResults(), {{"EditorFont", "Font"}});
     BindProperties(&main.Settings(), &grid,
-                   {"ShowFilter", "CellSelect", "CellAutoHeight", "ImmediateEditor", "ShowCellHints", "ShowImages",
-                    "ShowEditButtons", "ShowNullValues", "ShowHyperlinks", "HighlightSuspiciousValues"});
+                   {"ShowFilter", "CellSelect", "CellAutoHeight", "ImmediateEditor", "EnterKey", "ShowCellHints",
+                    "ShowImages", "ShowEditButtons", "ShowNullValues", "ShowHyperlinks", "HighlightSuspiciousValues"});
     BindProperties(
         &main.Settings(), &viewModel,
         {"ShowImages", "NumTimeType", "MaxBlobSize", "ShowRecordNumbers", {"ShowRecordCounts", "ShowRecordCount"}});

@@ -80,12 +80,6 @@ void TResultsPanel::NavigatorButtonClick(QObject*, int button, bool& act)
 bool TResultsPanel::PrepareButton(int button, TDataSet& rows)
 {
     switch (button) {
-    case nbInsert:
-    case nbAppend:
-        // A text that is still in its editor goes into the column that is current now.
-        rows.CheckBrowseMode();
-        FGrid->GoToRowStart();
-        return true;
     // Enter behind the last value has stored the record already, and has opened the next row.
     case nbPost: return !IsInUntouchedRow(rows);
     case nbDelete: FGrid->PromptDeleteSelectedRows(); return false;

@@ -62,7 +62,7 @@ bool TGridGestures::IsSecondClick(const QMouseEvent& event) const
 bool TGridGestures::GoToCell(TCell cell)
 {
     if (cell == CurrentCell())
-        return Cursor->GoToRow(cell.Row);
+        return true;
     Cursor->LeaveCell();
     if (!Cursor->GoToRow(cell.Row))
         return false;
@@ -78,16 +78,15 @@ void TGridGestures::Press(const QMouseEvent& event)
     const TCell cell = CellNear(event.pos());
     if (!Cursor)
         return;
-    // Before the view scrolls, as it does for a row that is cut off.
     const bool isBelow = FView.RowAt(event.pos().y()) < 0;
-    FView.ColumnPressedBelow(isBelow ? FView.ColumnAt(event.pos().x()) : -1);
-    // What is typed next begins the first row there.
+    const bool isPlain = event.button() == Qt::LeftButton && event.modifiers() == Qt::NoModifier;
+    // The press ends there: a hand that trembles would select the new row and the one above.
+    if (isBelow && isPlain && Cursor->PressBelow(FView.ColumnAt(event.pos().x())))
+        return;
     if (cell.Row < 0)
         return FView.SetCurrentColumn(cell.Column);
-    if (event.button() != Qt::LeftButton) {
-        PressForMenu(cell);
-        return FView.RowPressed(isBelow);
-    }
+    if (event.button() != Qt::LeftButton)
+        return PressForMenu(cell);
     if (IsOnRowEdge(event.pos())) {
         FSizedRowTop = FView.RowRect(cell.Row).top();
         FDrag = TDrag::RowHeight;
@@ -102,7 +101,6 @@ void TGridGestures::Press(const QMouseEvent& event)
     const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
     if (!GoToCell(cell))
         return;
-    FView.RowPressed(isBelow);
     FWholeRows = !FView.GetCellSelect() || event.pos().x() < FView.GetIndicatorWidth();
     if (event.modifiers().testFlag(Qt::ControlModifier)) {
         TGridSelection selection = FView.GetSelection();
@@ -123,7 +121,7 @@ void TGridGestures::Press(const QMouseEvent& event)
         return;
     FPressedAt = event.pos();
     // A cell that was cut off has scrolled, and another part of it lies under the mouse than the one that was meant.
-    FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former.Row == cell.Row};
+    FClick = {FView.visualRect(FView.GetCurrentCell()).topLeft() + inCell, former.Row == cell.Row, former == cell};
 }
 
 /// A menu is to act on the selection, if it is opened there.
@@ -216,10 +214,8 @@ bool TGridGestures::MoveKey(const QKeyEvent& key)
 
 bool TGridGestures::Move(int key, bool toEnd)
 {
-    // Not a word to the cursor about the row, which a click chooses even where it is the current one.
     const auto toColumn = [this](int column) {
-        Cursor->LeaveCell();
-        FView.SetCurrentColumn(std::clamp(column, 0, std::max(FView.ColumnCount() - 1, 0)));
+        GoToCell({FView.GetCurrentRow(), std::clamp(column, 0, std::max(FView.ColumnCount() - 1, 0))});
     };
     switch (key) {
     case Qt::Key_Up: toEnd ? Cursor->First() : void(Cursor->MoveBy(-1)); break;

@@ -326,7 +326,7 @@ void TGridView::SetAnchorRow(int row)
 
 TGridSelection TGridView::GetSelectionOrCurrent() const
 {
-    if (!FSelection.IsEmpty())
+    if (!FSelection.IsEmpty() || FCurrentRow < 0)
         return FSelection;
     TGridSelection current;
     current.AddRows({FCurrentRow, FCurrentRow});

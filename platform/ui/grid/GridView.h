@@ -25,6 +25,8 @@ public:
     virtual void Last() = 0;
     /// The current cell is about to be left for another of its row; raises to stay.
     virtual void LeaveCell() = 0;
+    /// The mouse is pressed in the empty space of a column, or of none (-1). False where that stands for the last row.
+    virtual bool PressBelow(int column) = 0;
 };
 
 /// A plain click, which has made its cell the current one.
@@ -33,6 +35,8 @@ struct TCellClick {
     QPoint Position;
     /// The row was the current one before, and looked like it.
     bool OnCurrentRow = true;
+    /// So was the cell.
+    bool OnCurrentCell = true;
 };
 
 /// What the indicator beside the current row shows.
@@ -123,10 +127,6 @@ Q_SIGNALS:
     void ClickRefused(const QPoint& place);
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
-    /// A mouse button has made a row the current one: the row under the mouse, or the last one if that was below it.
-    void RowPressed(bool wasBelow);
-    /// A mouse button was pressed in the empty space of that column. -1 is anywhere else.
-    void ColumnPressedBelow(int column);
     void CurrentColumnChanged();
     void SelectionChanged();
     /// Cells may stand elsewhere now, or have another size.

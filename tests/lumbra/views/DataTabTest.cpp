@@ -103,75 +103,11 @@ TEST_F(DataTab, TheNavigatorsButtonsKeepRecordsApart)
             ProcessEvents();
         };
         click(nbAppend);
-        TypeKeys(Program.Form(), "⇥821⇥6⇥");
+        TypeKeys(Program.Form(), "821⇥6⇥");
         click(button);
-        TypeKeys(Program.Form(), "⇥822⇥7⇥");
+        TypeKeys(Program.Form(), "822⇥7⇥");
         EXPECT_EQ(Stored("select * from t"), rows);
     }
-}
-
-TEST_F(DataTab, ARowThatAButtonOrAKeyBeginsIsTypedFromBehindTheNumberThatSQLiteGives)
-{
-    const QStringList given{"1|820|5", "2|821|6", "3|822|7", "4|823|8"};
-    // In the third table the first records have been deleted, and in the last two the user gives the numbers.
-    const std::tuple<QString, int, QStringList> cases[] = {
-        {"nr integer primary key autoincrement", 1, given},
-        {"id integer primary key", 1, given},
-        {"id integer primary key", 7, {"7|820|5", "8|821|6", "9|822|7", "10|823|8"}},
-        {"id integer primary key", 10, {"10|820|5", "821|6|", "822|7|", "823|8|"}},
-        {"nr integer primary key", 1, {"1|820|5", "821|6|", "822|7|", "823|8|"}}};
-    for (const auto& [key, first, rows] : cases) {
-        Open(Format("create table t(%s, member int, amount int); insert into t values (%d, 820, 5)", key, first));
-        for (const char* typed : {"821⇥6", "822⇥7"}) {
-            View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-            TypeKeys(Program.Form(), typed);
-        }
-        Rows().CheckBrowseMode();
-        Grid().GetView().SetCurrentColumn(0);
-        TypeKeys(Program.Form(), "↓823⇥8");
-        EXPECT_EQ(Stored("select * from t"), rows);
-    }
-    Open("create table t(id integer primary key autoincrement, member int, amount int)");
-    Grid().GetView().setFocus();
-    TypeKeys(Program.Form(), "820⇥5↓");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|820|5"));
-}
-
-TEST_F(DataTab, ANewRowBeginsBehindTheNumberAlsoWhereTheOldestRecordsAreGone)
-{
-    const std::tuple<int, int, int, const char*> cases[] = {
-        {45, 1, 3, "48|821|6"},
-        {148, 1, 90, "238|821|6"},
-        // These are the user's own.
-        {10, 1, 12, "821|6|"},
-        {12, 5, 12, "821|6|"},
-        {101, 1, 90, "821|6|"},
-        {1002, 1, 90, "821|6|"},
-    };
-    for (const auto& [first, step, count, row] : cases) {
-        Open(Format("create table t(id integer primary key, member int, amount int);"
-                    "with recursive n(id) as (select %d union all select id + %d from n limit %d)"
-                    "insert into t(id) select id from n",
-                    first, step, count));
-        View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(Program.Form(), "821⇥6");
-        Rows().CheckBrowseMode();
-        EXPECT_THAT(Stored("select * from t where amount or member"), ElementsAre(row));
-    }
-}
-
-TEST_F(DataTab, ANumberThatIsTypedBelowTheNumbersIsOneOfThem)
-{
-    Open("create table t(id integer primary key, member int, amount int)");
-    for (const char* typed : {"7⇥820⇥5⇥", "8⇥821⇥6⇥"}) {
-        const TGridView& view = Grid().GetView();
-        const QPoint place(view.GetHeader().sectionViewportPosition(Column("id").Index) + view.GetIndicatorWidth() + 5,
-                           view.viewport()->height() - 5);
-        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
-        TypeKeys(Program.Form(), typed);
-        Rows().CheckBrowseMode();
-    }
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("7|820|5", "8|821|6"));
 }
 
 TEST_F(DataTab, CtrlFSearchesTheRowsBesideTheTreeAndGoesThere)
@@ -212,31 +148,6 @@ TEST_F(DataTab, CtrlEnterGoesOnInAnotherLineOfTheCell)
     EXPECT_THAT(Stored("select replace(a, char(10), '/') from t"), ElementsAre("one/two/three"));
 }
 
-TEST_F(DataTab, AsksOnceWhereEnterGoes)
-{
-    const QString stored = "insert into t values (1, 1), (2, 2)";
-    const std::tuple<const char*, QString, QStringList> cases[] = {{"Yes", stored, {"7|1", "8|2"}},
-                                                                   {"No", stored, {"7|8", "2|2"}},
-                                                                   {"Yes", "", {"7|", "8|"}},
-                                                                   {"No", "", {"7|8"}}};
-    for (const auto& [answer, before, rows] : cases) {
-        Program.Settings().SetEnterKey(ekAsk);
-        Open("create table t(a int, b int);" + before);
-        Grid().GetView().SetCurrentColumn(Column("a").Index);
-        {
-            const TDialogDriver user({[answer = answer](QDialog& question) {
-                PressKey(question, Qt::Key_Return);
-                EXPECT_TRUE(question.isVisible()) << "who types on has answered unread";
-                PressButton(question, answer);
-            }});
-            TypeKeys(Program.Form(), "7↵");
-        }
-        TypeKeys(Program.Form(), "8↵");
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select * from t"), rows);
-    }
-}
-
 TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
 {
     Open("create table t(name text, price int); insert into t values ('nail', 1)");
@@ -258,112 +169,8 @@ TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|2", "nut|4", "tack|3", "ring|4"));
 }
 
-TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheCellThatAClickHasOpened)
-{
-    Open("create table t(a text, b text); insert into t values ('x', 'y')");
-    Program.Settings().SetImmediateEditor(true);
-    QGuiApplication::clipboard()->setText("a\tb\n1\t2\n");
-    const auto clickAndPaste = [this](Qt::Key before) {
-        const TGridView& view = Grid().GetView();
-        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.CellRect(0, Column("a").Index).center());
-        ASSERT_TRUE(Grid().IsEditorFocused());
-        PressKey(Program.Form(), before);
-        PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
-    };
-    {
-        const TDialogDriver user({Pressing("OK")});
-        clickAndPaste(Qt::Key_Control);
-    }
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y", "1|2"));
-    Rows().First();
-    clickAndPaste(Qt::Key_End);
-    EXPECT_THAT(Stored("select count(*), max(a like 'x%2%') from t"), ElementsAre("2|1"));
-}
-
-TEST_F(DataTab, ACopiedRecordIsNotPastedIntoTheCellThatIsOpen)
-{
-    Open("create table t(a text, b text); insert into t values ('x', 'y')");
-    Grid().CopySelection();
-    PressKey(Program.Form(), Qt::Key_F2);
-    ASSERT_TRUE(Grid().IsEditorFocused());
-    const TDialogDriver user({Pressing("Cancel")});
-    PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
-    EXPECT_TRUE(user.Texts().value(0).contains("A whole record was copied"));
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("x|y"));
-}
-
-TEST_F(DataTab, EnterOnTheLastRecordGoesToTheFreeLineBelowIt)
-{
-    for (const TEnterKey enter : {ekDown, ekRight}) {
-        Program.Settings().SetEnterKey(enter);
-        Open("create table t(id integer primary key, name text, phone text); insert into t values (1, 'Ann', '1')");
-        Grid().GetView().SetCurrentColumn(Column(enter == ekDown ? "name" : "phone").Index);
-        TypeKeys(Program.Form(), "↵Ben⇥2⇥");
-        Rows().CheckBrowseMode();
-        EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Ann|1", "2|Ben|2"));
-    }
-}
-
-TEST_F(DataTab, LeftBehindATypedTextGoesOnWhereEnterGoesDown)
-{
-    for (const auto& [enter, stored] : {std::pair{ekDown, "7|6"}, std::pair{ekRight, "1|75"}}) {
-        Program.Settings().SetEnterKey(enter);
-        Open("create table t(weight int, price int); insert into t values (1, 2), (3, 4)");
-        Grid().GetView().SetCurrentColumn(Column("price").Index);
-        TypeKeys(Program.Form(), "6↵");
-        Rows().First();
-        Grid().GetView().SetCurrentColumn(Column("price").Index);
-        TypeKeys(Program.Form(), enter == ekDown ? "6←7↵" : "5←7↵");
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select * from t limit 1"), QStringList(stored));
-        // In a cell that was opened first it leads to a slip in the text.
-        Rows().Last();
-        Grid().GetView().SetCurrentColumn(Column("price").Index);
-        PressKey(Program.Form(), Qt::Key_F2);
-        TypeKeys(Program.Form(), "5←7↵");
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select * from t where price = 475"), QStringList("3|475"));
-    }
-}
-
-TEST_F(DataTab, TheWayBackFromTheFreeLineLeadsToTheValueThatEnterHasLeft)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    Open("create table t(id integer primary key, name text, phone text); insert into t values (1, 'Ann', '1')");
-    Grid().GetView().SetCurrentColumn(Column("phone").Index);
-    TypeKeys(Program.Form(), "2↵");
-    PressKey(Program.Form(), Qt::Key_Up);
-    TypeKeys(Program.Form(), "3↵");
-    PressKey(Program.Form(), Qt::Key_Up);
-    TypeKeys(Program.Form(), "4↵");
-    // A look at it is no reason to begin elsewhere.
-    PressKey(Program.Form(), Qt::Key_Up);
-    TypeKeys(Program.Form(), "↓Ben⇥5⇥");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Ann|4", "2|Ben|5"));
-}
-
-TEST_F(DataTab, WhoeverNumbersTheRecordsDoesSoAlsoAfterACorrection)
-{
-    Open("create table t(id integer primary key, name text); insert into t values (1, 'Ann')");
-    const auto goTo = [this](const char* column) { Grid().GetView().SetCurrentColumn(Column(column).Index); };
-    const auto append = [this] {
-        View().findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        ProcessEvents();
-    };
-    append();
-    goTo("id");
-    TypeKeys(Program.Form(), "7⇥Ben⇥8⇥Cem⇥");
-    Rows().First();
-    goTo("name");
-    TypeKeys(Program.Form(), "Eve");
-    append();
-    TypeKeys(Program.Form(), "9⇥Dan⇥");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Eve", "7|Ben", "8|Cem", "9|Dan"));
-}
-
 TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
 {
-    Program.Settings().SetEnterKey(ekDown);
     for (const char* key : {"", "id integer primary key, "}) {
         Open(Format("create table t(%ssurname text, name text, room text);"
                     "insert into t(surname, name, room) values ('Gumbo', 'Anesu', 'R6')",

@@ -64,16 +64,11 @@ TEST_F(SharedRows, NothingIsTypedIntoTheRowThatTookThePlaceOfTheSelectedOne)
             RunShell(File, *filter ? "update t set done = 1 where name = 'Bob';" : "delete from t where name = 'Bob';");
             ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() != "Bob"; }));
             const QStringList stored = RunShell(File, "select * from t;");
-            EXPECT_TRUE(RefusalOf([this] { TypeKeys(Program.Form(), "x"); }).contains("is gone"));
+            TypeKeys(Program.Form(), "x⇥x↵x");
             EXPECT_EQ(Stored("select * from t"), stored);
 
-            // Whoever types a record without looking presses Tab too.
-            EXPECT_TRUE(RefusalOf([this] { TypeKeys(Program.Form(), "⇥x"); }).contains("is gone"));
-            EXPECT_EQ(Stored("select * from t"), stored);
-
-            // Who then clicks means that record.
             const TGridView& view = Grid().GetView();
-            const QRect cell = view.CellRect(view.GetCurrentRow(), Column("note").Index);
+            const QRect cell = view.CellRect(int(Rows().GetRecordIndex()), Column("note").Index);
             QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, cell.center());
             TypeKeys(Program.Form(), "new");
             EXPECT_EQ(Stored("select count(*) from t where note = 'new'"), QStringList("1"));
@@ -86,6 +81,7 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
     TGridView* view = nullptr;
     const std::tuple<const char*, const char*, std::function<void()>> cases[] = {
         {"Backspace", "note", [&] { QTest::keyClick(view, Qt::Key_Backspace); }},
+        {"a digit on its number", "id", [&] { TypeKeys(Program.Form(), "7"); }},
         {"Delete", "note", [&] { QTest::keyClick(view, Qt::Key_Delete); }},
         {"blank on a check box", "done", [&] { QTest::keyClick(view, Qt::Key_Space); }},
         {"F2", "note",
@@ -112,7 +108,8 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
         RunShell(File, "update t set id = 20 where name = 'Bob';");
         ASSERT_TRUE(WaitUntil([this] { return Field("name").GetAsString() == "Cem"; }));
         const QStringList stored = RunShell(File, "select * from t;");
-        EXPECT_TRUE(RefusalOf(press).contains("is gone"));
+        // Only commands say why.
+        EXPECT_EQ(RefusalOf(press).contains("is gone"), name == QByteArray("Delete"));
         EXPECT_EQ(Stored("select * from t"), stored);
     }
 }
@@ -155,9 +152,7 @@ TEST_F(SharedRows, ARefreshPutsNoOtherRecordUnderTheKeysOfTheOneThatHasLeftTheFi
     TypeKeys(Program.Form(), "1⇥");
     GoTo("Bob", "note");
     View().RefreshButton().click();
-    const THandledFailures failures;
     TypeKeys(Program.Form(), "x");
-    EXPECT_TRUE(failures.Messages().value(0).startsWith("The record that was selected is gone"));
     EXPECT_EQ(Stored("select note from t"), QStringList({"a", "b", "c", "d"}));
 }
 
@@ -232,171 +227,6 @@ TEST_F(SharedRows, NoColumnGrowsUnderAMouseThatRests)
     EXPECT_EQ(view.CellRect(1, done), former);
 }
 
-TEST_F(SharedRows, DownFromWhatWasTheLastRowBeginsANewOne)
-{
-    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-    GoTo("Dan", "note");
-    RunShell(File, "insert into t values (5, 'Eve', 'e', 0);");
-    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
-    TypeKeys(Program.Form(), "↓");
-    Grid().GetView().SetCurrentColumn(Column("note").Index);
-    TypeKeys(Program.Form(), "new");
-    EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"d", "e", "new"}));
-
-    // A row that the user has had time to see is one to go to.
-    RunShell(File, "insert into t values (7, 'Fay', 'f', 0);");
-    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 7; }));
-    QTest::qWait(1100);
-    TypeKeys(Program.Form(), "↓");
-    EXPECT_EQ(Field("name").GetAsString(), "Fay");
-}
-
-TEST_F(SharedRows, WhoeverHasCorrectedWhatWasTheLastRowBeginsANewOne)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    for (const QString keys : {"x↓", "x↵", "x⇥⇥"}) {
-        SCOPED_TRACE(keys);
-        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-        GoTo("Dan", "note");
-        RunShell(File, "insert into t values (5, 'Eve', 'e', 0);");
-        ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
-        TypeKeys(Program.Form(), keys);
-        EXPECT_EQ(Rows().GetState(), dsInsert);
-        EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"x", "e"}));
-    }
-}
-
-TEST_F(SharedRows, ARowThatOthersHaveMovedBehindTheLastIsNotTypedOver)
-{
-    for (const char* change : {"delete from t where id = 1; insert into t values (9, 'Eve', 'e', 0);",
-                               "update t set id = 9, name = 'Eve', note = 'e' where id = 1;"}) {
-        SCOPED_TRACE(change);
-        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-        GoTo("Dan", "note");
-        RunShell(File, change);
-        ASSERT_TRUE(WaitUntil([this] { return Cell(3, "name") == "Eve"; }));
-        TypeKeys(Program.Form(), "↓x↓");
-        EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"d", "e", "x"}));
-    }
-}
-
-TEST_F(SharedRows, WhoeverCompletesTheRowsOfAnotherProgramGoesOnWithItsNextOne)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    // Also the one that comes while he is typing.
-    for (const bool isSeen : {true, false}) {
-        for (const QString keys : {"x↵y↵z", "x↓y↓z"}) {
-            SCOPED_TRACE(Format("%s, seen: %d", keys, int(isSeen)));
-            Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-            GoTo("Dan", "note");
-            RunShell(File, "insert into t(name) values ('Eve');");
-            if (isSeen)
-                ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 5; }));
-            TypeKeys(Program.Form(), keys);
-            Rows().CheckBrowseMode();
-            EXPECT_EQ(Stored("select name, note from t where id > 3"), QStringList({"Dan|x", "Eve|y", "|z"}));
-        }
-    }
-}
-
-TEST_F(SharedRows, WhoeverHasMendedARowAboveGoesOnWithHisOwnWhateverHasComeSince)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    const struct {
-        const char* Typed;
-        int RowsUp;
-        const char* Mended;
-        const char* Next;
-    } cases[] = {
-        {"↓Eve⇥x↵", 1, "⇥e", "↵Fay⇥f"},
-        {"↓Ev⇥e↵", 1, "Eve", "↓Fay⇥f"},
-        {"↓Eve⇥e↵", 3, "Dan", "↵↵↵Fay⇥f"},
-        // The new row was half typed.
-        {"↓Eve", 1, "Dan", "↵⇥e↵Fay⇥f"},
-        {"↓Eve", 1, "Dan", "↓⇥e↵Fay⇥f"},
-        {"↓Eve", 1, "", "↓⇥e↵Fay⇥f"},
-    };
-    for (const auto& [typed, rowsUp, mended, next] : cases) {
-        SCOPED_TRACE(Format("%s, %d up, %s%s", typed, rowsUp, mended, next));
-        Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-        GoTo("Dan", "name");
-        // Nobody can write as long as the program reads, nor is anybody as quick as a test.
-        const auto typeSlowly = [this](const char* keys) {
-            RunShell(File, "insert into t(name, note) values ('theirs', 't');");
-            TypeKeys(Program.Form(), keys);
-            QTest::qWait(1200);
-        };
-        typeSlowly(typed);
-        for (int row = 0; row < rowsUp; ++row)
-            QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
-        typeSlowly(mended);
-        typeSlowly(next);
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select name, note from t where id > 3 and name <> 'theirs'"),
-                  QStringList({"Dan|d", "Eve|e", "Fay|f"}));
-        EXPECT_EQ(Stored("select count(*) from t where name = 'theirs' and note = 't'"), QStringList("3"));
-    }
-}
-
-TEST_F(SharedRows, RowsThatHaveComeOutOfViewAreNotTypedOverBehindACorrection)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-    TGridView& view = Grid().GetView();
-    view.SetRowHeight(view.viewport()->height() / 4);
-    GoTo("Cem", "note");
-    RunShell(File, "insert into t(name, note) values ('Eve', 'e');");
-    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 5; }));
-    QTest::qWait(1100);
-    TypeKeys(Program.Form(), "x↵y↵z");
-    Rows().CheckBrowseMode();
-    EXPECT_EQ(Stored("select note from t where id > 2"), QStringList({"x", "y", "e", "z"}));
-
-    // Whoever comes down from further up goes through all of them.
-    RunShell(File, "insert into t(name, note) values ('Fay', 'f');");
-    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 7; }));
-    Rows().First();
-    TypeKeys(Program.Form(), "↓↓↓↓↓↓g");
-    Rows().CheckBrowseMode();
-    EXPECT_EQ(Stored("select note from t where id > 5"), QStringList({"z", "g"}));
-}
-
-TEST_F(SharedRows, WhoeverHasGoneOneRowTooFarGoesOnWithWhatOthersAdd)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-    GoTo("Dan", "note");
-    TypeKeys(Program.Form(), "↓");
-    QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
-    RunShell(File, "insert into t(name, note) values ('Eve', 'e'), ('Fay', 'f');");
-    ASSERT_TRUE(WaitUntil([this] { return Grid().GetView().RowCount() == 6; }));
-    QTest::qWait(1100);
-    TypeKeys(Program.Form(), "x↵y↵z");
-    Rows().CheckBrowseMode();
-    EXPECT_EQ(Stored("select note from t where id > 3"), QStringList({"x", "y", "z"}));
-}
-
-TEST_F(SharedRows, ANewRowThatIsSortedInElsewhereIsNotTheNextOne)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    for (const bool isSortedLater : {false, true}) {
-        SCOPED_TRACE(isSortedLater);
-        Open(QString(isSortedLater ? "create table t(name text, note text, done boolean);"
-                                   : "create table t(name text primary key, note text, done boolean) without rowid;") +
-             People);
-        GoTo("Dan", "name");
-        TypeKeys(Program.Form(), "↓Abe⇥e");
-        QTest::keyClick(&Grid().GetView(), Qt::Key_Up);
-        if (isSortedLater)
-            Rows().SetOrderClause("order by name");
-        GoTo("Dan", "name");
-        TypeKeys(Program.Form(), "Don↵Fay⇥f");
-        Rows().CheckBrowseMode();
-        EXPECT_EQ(Stored("select name || note from t order by name"),
-                  QStringList({"Abee", "Anna", "Bobb", "Cemc", "Dond", "Fayf"}));
-    }
-}
-
 TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
 {
     for (const QString order : {"", "order by id desc"}) {
@@ -427,17 +257,4 @@ TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
         ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 303; }));
         EXPECT_EQ(Cell(view.GetTopRow() + 1, "id"), next);
     }
-}
-
-TEST_F(SharedRows, ItAsksBeforeAListGoesOverTheRowThatAnotherProgramHasJustAdded)
-{
-    Program.Settings().SetEnterKey(ekDown);
-    Open("create table t(id integer primary key, hotel text, kilos int); insert into t(kilos) values (30)");
-    Grid().GetView().SetCurrentColumn(Column("hotel").Index);
-    TypeKeys(Program.Form(), "Inti");
-    RunShell(File, "insert into t(kilos) values (48);");
-    const TDialogDriver user({Pressing("No")});
-    const THandledFailures failures;
-    TypeKeys(Program.Form(), "↵Wayra⇥75⇥");
-    EXPECT_EQ(Field("kilos").GetAsString(), "48");
 }

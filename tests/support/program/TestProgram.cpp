@@ -21,8 +21,6 @@ TTestProgram::~TTestProgram()
 void TTestProgram::Start(const std::function<void(TLumbraSettings&)>& configure)
 {
     FProgram.emplace();
-    // Otherwise the first Enter of a list would ask.
-    Settings().SetEnterKey(ekRight);
     if (configure)
         configure(Settings());
     ShowActive(Form());

@@ -5,8 +5,6 @@
 #include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
-#include "lumbra/ui/grid/clipboard/RowClipboard.h"
-#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/ComposedWords.h"
@@ -35,10 +33,9 @@ bool AsksForDropDown(const QKeyEvent& key)
     return key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier);
 }
 
-/// A held key stops at the last row.
-bool MayBeginRow(const QKeyEvent& key)
+bool IsPlain(const QKeyEvent& key)
 {
-    return key.key() == Qt::Key_Down && !key.isAutoRepeat() && !(key.modifiers() & ~Qt::KeypadModifier);
+    return !(key.modifiers() & ~Qt::KeypadModifier);
 }
 
 void SendKey(QWidget& editor, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
@@ -56,7 +53,6 @@ TCellEditing::TCellEditing(TZentGridDBDataController& data, const TCellPainter& 
     FData.OnRecordChanged = {this, &TCellEditing::RecordChanged};
     FWord.OnGivenUp = {this, [this] { FModified = false; }};
     ConnectGuarded(&FView, &TGridView::CellsMoved, this, [this] { Place(); });
-    ConnectGuarded(&FView, &TGridView::CurrentColumnChanged, this, [this] { CurrentCellChanged(); });
 }
 
 TCellEditing::~TCellEditing()
@@ -93,11 +89,11 @@ bool TCellEditing::Open()
     return true;
 }
 
-/// Spreadsheets add to the text there, so what is typed next must not replace it.
 bool TCellEditing::OpenBehindText()
 {
     if (!Open())
         return false;
+    FIsOpenedByText = false;
     // A fixed list would go to its last item.
     if (GetEditableProperties()->Kind != TEditorKind::FixedList)
         SendKey(FEditor->GetWidget(), Qt::Key_End);
@@ -113,64 +109,16 @@ bool TCellEditing::CreateEditor()
     FCell = FView.GetCurrentCell();
     FView.scrollTo(FCell);
     FEditor = CreateCellEditor(*properties, FView.viewport());
-    const QString text = FCell.data(Qt::EditRole).toString();
-    FEditor->SetText(text);
-    if (IsNote(text))
-        SendKey(FEditor->GetWidget(), Qt::Key_End);
+    FEditor->SetText(FCell.data(Qt::EditRole).toString());
     FEditor->OnEdited = {this, &TCellEditing::Edited};
     FEditor->OnPicked = {this, &TCellEditing::Picked};
-    FClickedInside = FIsAsClicked = FIsTypedOver = FIsOpenedByText = FIsRefused = false;
-    FReplacedText.Begin();
+    FClickedInside = FIsOpenedByText = false;
 
     QWidget& widget = FEditor->GetWidget();
     widget.installEventFilter(this);
     Place();
     widget.show();
     return true;
-}
-
-QStringList TCellEditing::GetTextsOnShow() const
-{
-    const TGridRange rows = FView.GetRowsOnShow();
-    QStringList texts;
-    for (int row = rows.First; row <= rows.Last; ++row)
-        texts.append(FCell.siblingAtRow(row).data(Qt::EditRole).toString());
-    texts.removeAll(QString());
-    return texts;
-}
-
-void TCellEditing::WatchReplacing(const QEvent& event)
-{
-    if (const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget()))
-        FReplacedText.Watch(*line, event, !FIsOpenedByText);
-}
-
-void TCellEditing::AskAboutLostText()
-{
-    const TDataSet* dataSet = FData.GetOpenDataSet();
-    const TField* field = FData.Model.GetField(FCell.column());
-    // In a new record nothing is stored yet.
-    if (!dataSet || !field || dataSet->GetState() == dsInsert)
-        return;
-    // A program that is ended meanwhile stores the row without this text.
-    if (FIsAsking)
-        throw EAbort();
-    const QScopedValueRollback asking(FIsAsking, true);
-    const QString typed = FEditor->GetText();
-    using TDoubt = TReplacedText::TDoubt;
-    const TDoubt doubt = FData.IsInAddedRow() || FCell == FUntypedCell ? TDoubt::IsElsewhere
-                         : FData.IsInFoundCell()                       ? TDoubt::IsFound
-                                                                       : TDoubt::None;
-    const auto [meant, isFinal] = FReplacedText.Ask(
-        *field, FCell.data(Qt::EditRole).toString(), typed, [this] { return GetTextsOnShow(); }, doubt);
-    if (FEditor && meant != typed)
-        FEditor->SetText(meant);
-    if (isFinal)
-        return;
-    // Only so is the text still selected behind a click elsewhere, and the next one replaces it.
-    if (FEditor && FView.hasFocus())
-        FEditor->GetWidget().setFocus(Qt::TabFocusReason);
-    throw EAbort();
 }
 
 bool TCellEditing::BeginWord(const QEvent& event)
@@ -181,9 +129,7 @@ bool TCellEditing::BeginWord(const QEvent& event)
     const TColumnProperties* properties = GetEditableProperties();
     if (!properties || properties->Kind == TEditorKind::FixedList || !CreateEditor())
         return false;
-    FIsTypedOver = IsTypingOver(event);
     FIsOpenedByText = true;
-    WatchReplacing(event);
     FWord.Begin(*FEditor);
     return true;
 }
@@ -244,30 +190,25 @@ void TCellEditing::Picked()
 
 void TCellEditing::Commit()
 {
-    auto keepText = qScopeGuard([this] {
-        FModified = FEditor != nullptr;
-        if (FEditor && FView.hasFocus())
-            FEditor->GetWidget().setFocus();
-    });
-    if (FEditor && FModified)
-        AskAboutLostText();
     if (FEditor && std::exchange(FModified, false)) {
-        auto selectRefused = qScopeGuard([this] { SelectRefusedText(); });
+        auto refused = qScopeGuard([this] { KeepRefusedText(); });
         // A copied line brings its end with it.
         Write(WithoutTypedEnd(FEditor->GetText(), FCell.data(Qt::EditRole).toString()));
-        selectRefused.dismiss();
+        refused.dismiss();
     }
-    keepText.dismiss();
     Close();
 }
 
-/// Who is told how to write it types it anew.
-void TCellEditing::SelectRefusedText()
+/// Selected, as whoever is told how to write it types it anew.
+void TCellEditing::KeepRefusedText()
 {
-    if (auto* line = FEditor ? qobject_cast<QLineEdit*>(&FEditor->GetWidget()) : nullptr) {
+    FModified = FEditor != nullptr;
+    if (!FEditor)
+        return;
+    if (FView.hasFocus())
+        FEditor->GetWidget().setFocus();
+    if (auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget()))
         line->selectAll();
-        FIsRefused = true;
-    }
 }
 
 /// Raises what the field refuses. False after a refusal by the model, which has been reported.
@@ -294,7 +235,7 @@ void TCellEditing::Write(const QVariant& value)
     if (!WriteToRecord(cell, value))
         throw EAbort();
     if (!former.isEmpty() && former != value.toString())
-        FReplaced = {former, value.toString()};
+        FTypedOver = {former, value.toString()};
     onChange(&FGrid);
 }
 
@@ -302,31 +243,9 @@ void TCellEditing::Write(const QVariant& value)
 void TCellEditing::RecordChanged()
 {
     const TDataSet* dataSet = FData.GetOpenDataSet();
-    const qint64 row = dataSet ? dataSet->GetRecordIndex() : -1;
-    if (dataSet && dataSet->GetState() == dsInsert)
-        FNewRow = {row, FView.RowCount()};
-    // One that was cancelled or deleted has left its place to a stored row.
-    else if (FNewRow.Index >= 0 && (row != FNewRow.Index || FView.RowCount() < FNewRow.RowCount)) {
-        FNewRow = {};
-        FData.RowStart.Gone();
-    }
-    if (row != FRowAbove)
-        FRowAbove = -1;
-    CurrentCellChanged();
     const bool stillEditing = dataSet && dataSet->IsEditing() && dataSet->GetRecordIndex() == FCell.row();
     if (!FBeginningEdit && !(FModified && stillEditing))
         Close();
-}
-
-/// Whoever comes back to a cell by other keys doesn't go on from where Tab or Enter had set out.
-void TCellEditing::CurrentCellChanged()
-{
-    if (!HasComeByTab())
-        FReached = {};
-    if (FPassedCell != FView.GetCurrentCell())
-        FPassedCell = {};
-    // After a filter or a refresh, another record may stand in its place.
-    FIsClicked = false;
 }
 
 bool TCellEditing::Toggle()
@@ -369,219 +288,133 @@ bool TCellEditing::ShowsCheckBox() const
 void TCellEditing::DoubleClick()
 {
     // The first of the two clicks has switched a check box already, and a text editor would cover it.
-    if (!ShowsCheckBox())
-        Open();
+    if (ShowsCheckBox() || FData.IsAtRowNumber() || !OpenBehindText())
+        return;
+    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
+    const QPoint mouse = FEditor->GetWidget().mapFromGlobal(QCursor::pos());
+    if (line && line->rect().contains(mouse))
+        line->setCursorPosition(line->cursorPositionAt(mouse));
 }
 
-void TCellEditing::PressRow(bool wasBelow)
-{
-    FRowAbove = wasBelow ? FView.GetCurrentRow() : -1;
-}
-
-void TCellEditing::Click(const TCellClick& click, bool opensAtOnce)
+void TCellEditing::Click(const TCellClick& click, bool opensEditor)
 {
     const QModelIndex cell = FView.GetCurrentCell();
-    // One click only selects a cell, also that to which Enter has led: the next key may be an arrow that is to leave
-    // it.
-    const bool isSecond = std::exchange(FIsClicked, true);
-    FReplacedText.Clicked();
-    FReached = {};
-    FPassedCell = {};
-    FMended = {};
-    if (IsInEmptyRow())
-        FData.RowStart.SetColumn(cell.column());
     // Other rows show no buttons.
     if (click.OnCurrentRow && FPainter.ButtonRect(cell).contains(click.Position)) {
         ClickButton();
     } else if (ShowsCheckBox()) {
         const bool onBox = FPainter.CheckBoxRect(FView.visualRect(cell)).contains(click.Position);
-        // Whoever is typing a new row has come to fill in that value.
-        const bool isTyping = FView.GetRowMark() == TRowMark::Inserting && !IsInEmptyRow();
-        if (onBox && (isSecond || isTyping || FPainter.GetCheckState(cell)))
+        if (onBox && (click.OnCurrentCell || FPainter.GetCheckState(cell)))
             Toggle();
-    } else if (opensAtOnce || isSecond) {
-        const bool isNew = !FEditor;
-        FIsAsClicked = Open() && isNew;
+    } else if (opensEditor) {
+        DoubleClick();
     }
 }
 
-/// Behind the last column comes the first of the next row. False at either end of the data.
+/// Behind the last column comes the next row. False at either end of the data.
 bool TCellEditing::GoToNextCell(int step)
 {
-    const bool isFirstTyped = HasComeByTab() ? FReached.IsFirstTyped : FModified;
     Commit();
     FView.SetSelection({});
-    if (const std::optional<int> number = step > 0 ? FData.RowStart.TakeTab(HasComeByTab()) : std::nullopt) {
-        FReached = {FView.GetCurrentCell(), *number, isFirstTyped};
+    if (const std::optional<int> column = FData.FindTypedColumn(FView.GetCurrentColumn() + step, step)) {
+        FView.SetCurrentColumn(*column);
         return true;
     }
-    const int column = FView.GetCurrentColumn() + step;
-    if (column < 0 || column >= FView.ColumnCount())
-        return GoToNextRow(step, step > 0 ? 0 : FView.ColumnCount() - 1, FData.RowStart.GetColumn());
-    const int firstColumn = GetFirstColumn();
+    const int first = step > 0 ? 0 : FView.ColumnCount() - 1;
+    return GoToNextRow(step, FData.FindTypedColumn(first, step).value_or(first));
+}
+
+bool TCellEditing::GoOnByEnter(int step)
+{
+    if (EnterKey == ekRight || !FData.HoldsRecords())
+        return GoToNextCell(step);
+    Commit();
+    FView.SetSelection({});
+    return GoToNextRow(step, FView.GetCurrentColumn());
+}
+
+/// Behind the last row comes a new one. The lists of a design end there.
+bool TCellEditing::GoToNextRow(int step, int column)
+{
+    if (step > 0 && FData.HoldsRecords() && BeginRowBelow(0))
+        return true;
+    const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
+    // By the row's number nothing can be told: a row that was posted may have left it to the next one.
+    if (!FData.MoveBy(step))
+        return wasEditing;
     FView.SetCurrentColumn(column);
-    FReached = {FView.GetCurrentCell(), firstColumn, isFirstTyped};
     return true;
 }
 
-/// Where the keys have set out that led to the right until here.
-std::optional<int> TCellEditing::GetTabStart() const
+bool TCellEditing::GoDown(const QKeyEvent& key)
 {
-    return HasComeByTab() ? std::optional(FReached.FirstColumn) : std::nullopt;
-}
-
-int TCellEditing::GetFirstColumn() const
-{
-    return GetTabStart().value_or(FView.GetCurrentColumn());
-}
-
-/// Down in a spreadsheet, and to the right in a form. Whoever is used to the one replaces a neighbour's value with each
-/// of his own where it does the other, and types a list of names into one record.
-bool TCellEditing::GoOnByEnter(const QKeyEvent& key)
-{
-    const int step = key.modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1;
-    const bool goesDownColumn = FPassedCell.isValid();
     Commit();
-    // The items of other lists are entered cell by cell, and each cell is stored at once.
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-    const bool isNew = rows && rows->GetRecordIndex() == FNewRow.Index;
-    const bool isLastColumn = FView.GetCurrentColumn() == FView.ColumnCount() - 1;
-    bool goesDown = rows && (goesDownColumn || !(isNew && isLastColumn));
-    if (goesDown) {
-        OnEnter(goesDown);
-        FIsSpreadsheet = goesDown;
-    }
-    // The free line below the last record is the next one, also where that has stayed as it is.
-    const auto beginBelow = [&] { return rows && step > 0 && !key.isAutoRepeat() && BeginRowBelow(); };
-    if (!goesDown) {
-        const bool moved = GoToNextCell(step);
-        if (!moved && beginBelow())
-            GoToRowStart();
-        return moved || FView.GetRowMark() == TRowMark::Inserting;
-    }
-    FView.SetSelection({});
-    const int newRowColumn = goesDownColumn ? FView.GetCurrentColumn() : FData.RowStart.GetColumn();
-    FColumnAbove = GetFirstColumn();
-    const bool hasOnlyPassed = HasComeByTab() && !FReached.IsFirstTyped;
-    const bool moved = GoToNextRow(step, FColumnAbove, newRowColumn) || beginBelow();
-    FPassedCell = FView.GetCurrentCell();
-    FUntypedCell = hasOnlyPassed ? FPassedCell : QModelIndex();
-    return moved;
+    // A held key stops at the last row.
+    const bool mayBeginRow = IsPlain(key) && !key.isAutoRepeat();
+    return (mayBeginRow && BeginRowBelow(FView.GetCurrentColumn())) || FView.HandleMoveKey(key);
 }
 
-bool TCellEditing::IsInEmptyRow() const
+/// Behind the last row, and behind a new one that was typed: whoever enters a list goes on with it. An empty new row
+/// stays. False, and nothing happens, anywhere else.
+bool TCellEditing::BeginRowBelow(int column)
 {
-    const TDataSet* dataSet = FData.GetOpenDataSet();
-    return dataSet && ::IsInEmptyRow(*dataSet);
+    const TDataSet* dataSet = FData.GetWritableDataSet();
+    return dataSet && (dataSet->GetState() == dsInsert || FData.IsLastRow()) && FData.BeginRow(column);
 }
 
-bool TCellEditing::GoToNextRow(int step, int column, int newRowColumn)
-{
-    // Left behind, an empty new row would be gone, and the next text would replace the last stored value.
-    if (step > 0 && IsInEmptyRow()) {
-        FData.GoToTypedColumn(column);
-        FData.RowStart.Opened();
-        return true;
-    }
-    if (FView.GetRowMark() == TRowMark::Inserting)
-        FData.RowStart.Ended(GetTabStart());
-    // The same keys are to fill each row of a list, which need not begin with the key. Begun between stored rows, it
-    // goes on there, and not over the next of them.
-    if (step > 0 && LeaveTypedRow(FData.RowStart.GetColumn()))
-        return IsInEmptyRow() || InsertRow(&TDataSet::Insert);
-    const bool wasEditing = FView.GetRowMark() != TRowMark::Current;
-    if (step > 0 && FData.GoToTypedRow()) {
-        FView.SetCurrentColumn(column);
-        return true;
-    }
-    const bool mayBeginRow = step > 0 && wasEditing;
-    // Those that others have added since are not on show yet, and a move would find them.
-    const bool isLast = step > 0 && FData.IsLastRow();
-    const bool hasBegunRow = mayBeginRow && !FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen();
-    // By the row's number nothing can be told: a row that was posted may have left it to the next one.
-    if (!hasBegunRow && !isLast && FData.MoveBy(step)) {
-        FView.SetCurrentColumn(column);
-        return true;
-    }
-    if (hasBegunRow || (mayBeginRow && BeginRowBehindLast(column, isLast)))
-        newRowColumn > 0 ? FData.GoToTypedColumn(newRowColumn) : GoToRowStart();
-    if (IsInEmptyRow())
-        FData.RowStart.Opened();
-    return wasEditing;
-}
-
-/// By a key that moves up or down.
-void TCellEditing::LeaveRow(const QKeyEvent& key)
-{
-    const int column = FView.GetCurrentColumn();
-    if (MayBeginRow(key) && (LeaveTypedRow(column) || FData.GoToTypedRow() ||
-                             (!FData.LacksValueBelow(column) && FData.BeginRowBehindUnseen())))
-        return;
-    const bool isLast = MayBeginRow(key) && FData.IsLastRow();
-    if (!isLast)
-        FView.HandleMoveKey(key);
-    if (MayBeginRow(key))
-        BeginRowBehindLast(column, isLast);
-}
-
-/// Whoever has corrected the last record goes on with the next one. False if a move has found that, or others have just
-/// added it.
-bool TCellEditing::BeginRowBehindLast(int column, bool isLast)
-{
-    TDataSet* dataSet = FData.GetOpenDataSet();
-    if (dataSet && isLast)
-        dataSet->CheckBrowseMode();
-    return dataSet && (isLast || dataSet->Eof()) && !FData.GoToAddedRow(column) && InsertRow(&TDataSet::Append);
-}
-
-/// Stores a new row that was typed into and goes to that column of the next one, or of another new row behind the last:
-/// whoever enters a list goes on with it. False, and nothing happens, in any other row.
-bool TCellEditing::LeaveTypedRow(int column)
-{
-    TDataSet* dataSet = FData.GetOpenDataSet();
-    if (!dataSet || dataSet->GetState() != dsInsert || !dataSet->GetModified())
-        return false;
-    // Behind an appended row there are only those that others have added since, which are not to be typed over.
-    const bool wasAppended = dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
-    // In a table's own order it goes behind the last one. Nobody would see there that it is stored.
-    FData.StoreTypedRow();
-    const bool hasNext = !wasAppended && FData.MoveBy(1);
-    FView.SetCurrentColumn(column);
-    return hasNext || InsertRow(&TDataSet::Append);
-}
-
-bool TCellEditing::InsertRow(void (TDataSet::*insert)())
+bool TCellEditing::InsertRow()
 {
     TDataSet* dataSet = FData.GetWritableDataSet();
     if (dataSet)
-        (dataSet->*insert)();
+        dataSet->Insert();
     return dataSet != nullptr;
 }
 
+/// A new row that was typed is empty then, and what is typed next replaces no stored one. Behind an empty one no row is
+/// current.
 bool TCellEditing::CancelRow()
 {
     TDataSet* dataSet = FData.GetOpenDataSet();
     if (!dataSet || !dataSet->IsEditing())
         return false;
-    // In a spreadsheet Esc takes back no more than the cell, and is often pressed twice.
-    if (dataSet->GetModified() && !ConfirmLoss(Localize("Discard the changes?")))
+    const bool isEmpty = !dataSet->GetModified();
+    if (!isEmpty && !ConfirmLoss(Localize("Discard the changes?")))
         return true;
-    const int column = FData.RowStart.GetColumn();
-    const bool beginsAnew = dataSet->GetState() == dsInsert && dataSet->GetModified() &&
-                            dataSet->GetActiveRecord()->GetBookmarkFlag() == bfEOF;
+    const bool isNew = dataSet->GetState() == dsInsert;
+    const TInsertion insertAgain = GetInsertion(*dataSet);
     dataSet->Cancel();
-    // What is typed next is meant for a new row again, and would replace the last stored one.
-    if (beginsAnew) {
-        FView.SetCurrentColumn(column);
-        InsertRow(&TDataSet::Append);
-    }
+    if (isNew && isEmpty)
+        dataSet->LoseChoice(Localize("No record is selected. Please select the one that you mean."));
+    else if (isNew)
+        (dataSet->*insertAgain)();
     return true;
 }
 
-bool TCellEditing::HoldsNumberOrDate() const
+/// The key with which forms and documents are saved.
+bool TCellEditing::StoreRow()
 {
-    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
-    return field && (field->IsNumber() || DateTimeFieldTypes.Contains(field->GetDataType()));
+    Commit();
+    TDataSet* dataSet = FData.GetOpenDataSet();
+    if (!dataSet || !dataSet->IsEditing() || IsInEmptyRow(*dataSet))
+        return false;
+    dataSet->CheckBrowseMode();
+    return true;
+}
+
+/// Spreadsheets take back what is stored, and whoever doesn't know the former value by heart has lost it.
+bool TCellEditing::ExplainUndo() const
+{
+    const TDataSet* dataSet = FData.GetWritableDataSet();
+    if (!dataSet)
+        return false;
+    const QString text = dataSet->GetModified() ? Localize("Esc takes back what you have typed in this row.")
+                         : FTypedOver.Former.isEmpty()
+                             ? Localize("What is stored can't be taken back.")
+                             : Localize("What is stored can't be taken back: you have last typed \"%s\" over "
+                                        "\"%s\".",
+                                        FTypedOver.Typed, FTypedOver.Former);
+    ShowMessageDlg(text, mtInformation);
+    return true;
 }
 
 bool TCellEditing::TypeInto(const QKeyEvent& key)
@@ -610,209 +443,96 @@ void TCellEditing::CheckCanModify() const
                                       "tables, or their file is read-only."));
 }
 
-void TCellEditing::BeginClickedRow()
-{
-    if (FView.RowCount() > 0 && FRowAbove < 0)
-        return;
-    // As in a spreadsheet, what is typed belongs where the click was, also a number that SQLite could give.
-    const bool isColumnChosen = FView.GetCurrentColumn() == std::exchange(FColumnBelow, -1);
-    isColumnChosen ? InsertRow(&TDataSet::Append) : BeginRow(&TDataSet::Append);
-}
-
-void TCellEditing::GoToRowStart()
-{
-    if (FData.RowStart.GoToFirstColumn())
-        FNewRow = {};
-}
-
-/// Below the last one. Whoever has only looked at the value that Enter had left goes on where the row had begun.
-bool TCellEditing::BeginRowBelow()
-{
-    if (FMended.Cell == FView.GetCurrentCell())
-        FView.SetCurrentColumn(FMended.NewRowColumn);
-    return BeginRow(&TDataSet::Append);
-}
-
-/// By a key that is pressed in a stored row, or below the rows. From the number of that one, which the grid opens with,
-/// nobody means to type the next.
-bool TCellEditing::BeginRow(void (TDataSet::*insert)())
-{
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetWritableDataSet());
-    const TField* field = FData.Model.GetField(FView.GetCurrentColumn());
-    if (rows && field && rows->IsCounted(*field) && !rows->IsEditing())
-        GoToRowStart();
-    return InsertRow(insert);
-}
-
-/// Whoever has marked a block fills it from its first row on. The cursor stands in the last.
-void TCellEditing::GoToMarkedStart()
-{
-    const TGridSelection marked = FView.GetSelection();
-    const int current = FView.GetCurrentRow();
-    if (FEditor || marked.IsAll() || marked.GetRows().size() != 1 || !marked.GetRows().front().Contains(current))
-        return;
-    FData.MoveBy(marked.GetRows().front().First - current);
-    if (marked.Columns.Contains(FView.GetCurrentColumn()))
-        FView.SetCurrentColumn(marked.Columns.First);
-}
-
 void TCellEditing::PrepareTyping()
 {
     CheckCanModify();
-    GoToMarkedStart();
-    BeginClickedRow();
+    // Typing into an empty table begins its first row.
+    if (FView.RowCount() == 0)
+        FData.BeginRow(0);
     if (!FEditor && GetEditableProperties())
         FData.CheckIsNoRowNumber();
-    FMended = {};
-    if (IsInEmptyRow())
-        FData.RowStart.Typed(GetTabStart(), FIsClicked);
 }
 
 bool TCellEditing::BeginTyping(QEvent& input)
 {
     PrepareTyping();
+    const bool isNew = !FEditor;
     if (!Open())
         return false;
-    SeparateFromText(input);
-    // Also where it is added to a text.
-    FIsTypedOver = FIsOpenedByText = true;
+    FIsOpenedByText |= isNew;
     QApplication::sendEvent(&FEditor->GetWidget(), &input);
     return true;
 }
 
-void TCellEditing::SeparateFromText(const QEvent& input)
-{
-    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
-    const QString typed = input.type() == QEvent::KeyPress
-                              ? static_cast<const QKeyEvent&>(input).text()
-                              : static_cast<const QInputMethodEvent&>(input).commitString();
-    if (!line || line->hasSelectedText() || !NeedsBlankBetween(line->text(), typed))
-        return;
-    line->insert(" ");
-    FReplacedText.AddToText();
-}
-
-/// Spreadsheets go on to the next cell behind the text, and the next value would be added to this one. In Hebrew and
-/// Arabic texts the same key goes back, and behind their end on the left there is only the cell before.
-bool TCellEditing::LeavesTypedText(const QKeyEvent& key) const
-{
-    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
-    return line && FIsTypedOver && !line->hasSelectedText() && line->cursorPosition() == line->text().size() &&
-           key.modifiers() == Qt::NoModifier && !line->text().isRightToLeft();
-}
-
-/// An editor opens with its whole text selected, while spreadsheets put the cursor into it. A refused text may only
-/// have a character too many or too few.
-void TCellEditing::GoOnWithText(const QKeyEvent& key)
-{
-    auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget());
-    const TField* field = FData.Model.GetField(FCell.column());
-    const bool isText = field && TextFieldTypes.Contains(field->GetDataType());
-    const bool isRefused = FIsRefused;
-    FIsRefused &= IsModifierKey(key);
-    if (!line || !(isText || isRefused) || line->selectionEnd() != line->text().size())
-        return;
-    const QString marked = line->selectedText();
-    const QChar before = line->selectionStart() > 0 ? line->text()[line->selectionStart() - 1] : QChar();
-    const bool goesOn = ContinuesText(marked, key.text()) || (isRefused && key.key() == Qt::Key_Backspace);
-    if (GoesBehindWord(before, marked, key.text()) || (marked == line->text() && goesOn))
-        line->end(false);
-}
-
-/// Another value begins, as the former one is still selected or there was none.
-bool TCellEditing::IsTypingOver(const QEvent& event) const
-{
-    const auto* line = qobject_cast<const QLineEdit*>(&FEditor->GetWidget());
-    const bool isText =
-        event.type() == QEvent::InputMethod ||
-        (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().trimmed().isEmpty());
-    return line && isText && line->selectedText() == line->text();
-}
-
-/// The key with which forms and documents are saved.
-bool TCellEditing::StoreRow()
-{
-    Commit();
-    TDataSet* dataSet = FData.GetOpenDataSet();
-    if (!dataSet || !dataSet->IsEditing() || ::IsInEmptyRow(*dataSet))
-        return false;
-    dataSet->CheckBrowseMode();
-    return true;
-}
-
-/// Spreadsheets take back what is stored, and whoever doesn't know the former value by heart has lost it.
-bool TCellEditing::ExplainUndo() const
-{
-    const TDataSet* dataSet = FData.GetWritableDataSet();
-    if (!dataSet)
-        return false;
-    const QString text = dataSet->GetModified() ? Localize("Esc takes back what you have typed in this row.")
-                         : FReplaced.Former.isEmpty()
-                             ? Localize("What is stored can't be taken back.")
-                             : Localize("What is stored can't be taken back. The last value that you have typed over "
-                                        "in the table was \"%s\". You have made it \"%s\".",
-                                        FReplaced.Former, FReplaced.Typed);
-    ShowMessageDlg(text, mtInformation);
-    return true;
-}
-
+/// A cell is selected.
 bool TCellEditing::HandleKey(const QKeyEvent& key)
 {
-    const bool wasTextDropped = std::exchange(FIsTextDropped, false);
-    if (AsksForButton(key))
-        return ClickButton();
-    if (key.matches(QKeySequence::Save))
-        return StoreRow();
+    if (HandleCommonKey(key))
+        return true;
     if (key.matches(QKeySequence::Undo))
         return ExplainUndo();
-    if (IsEnter(key)) {
-        const TColumnProperties* properties = GetEditableProperties();
-        // It passes over a value that stays as it is, or is not known. Other lists than records have nothing to pass
-        // over.
-        const bool opensEditor = properties && properties->Kind != TEditorKind::CheckBox &&
-                                 !qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());
-        // Where nothing can be edited, Enter belongs to the form's default button.
-        return FData.GetWritableDataSet() && (opensEditor ? Open() : GoOnByEnter(key));
+    switch (key.key()) {
+    case Qt::Key_F2: return OpenBehindText();
+    case Qt::Key_Escape: return CancelRow();
+    case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && InsertRow();
+    case Qt::Key_Space: return Toggle() || TypeInto(key);
+    default: return TypeInto(key);
     }
+}
+
+/// A cell is open.
+bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
+{
+    if (HandleCommonKey(key) || !FEditor)
+        return true;
+    switch (key.key()) {
+    case Qt::Key_F2: return OpenBehindText();
+    case Qt::Key_Escape: Close(); return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (!FIsOpenedByText || !IsPlain(key))
+            return false;
+        [[fallthrough]];
+    case Qt::Key_Up:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        Commit();
+        FView.HandleMoveKey(key);
+        return true;
+    case Qt::Key_Home:
+    case Qt::Key_End:
+        // The line edit doesn't know them with Ctrl, and the rows would take them.
+        if (!HasControl(key))
+            return false;
+        SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
+        return true;
+    default: return false;
+    }
+}
+
+/// A cell is selected or open.
+bool TCellEditing::HandleCommonKey(const QKeyEvent& key)
+{
+    const int step = key.modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1;
+    if (AsksForButton(key))
+        return ClickButton();
     if (AsksForDropDown(key) && Open()) {
         FEditor->DropDown();
         return true;
     }
+    if (key.matches(QKeySequence::Save))
+        return StoreRow();
+    const bool goesOn = IsEnter(key) || key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+    if (goesOn && FView.GetCurrentRow() < 0 && FView.RowCount() > 0)
+        return true;
     switch (key.key()) {
-    case Qt::Key_F2: return OpenBehindText();
-    case Qt::Key_Escape:
-        // Pressed twice, it would drop the new row too, and what is typed next replace the last stored one.
-        return (wasTextDropped && IsInEmptyRow()) || CancelRow();
+    case Qt::Key_Return:
+    // Where nothing can be edited, Enter belongs to the form's default button.
+    case Qt::Key_Enter: return FData.GetWritableDataSet() && GoOnByEnter(step);
     case Qt::Key_Tab: return !HasControl(key) && GoToNextCell(1);
     case Qt::Key_Backtab: return !HasControl(key) && GoToNextCell(-1);
-    case Qt::Key_Insert: return key.modifiers() == Qt::NoModifier && BeginRow(&TDataSet::Insert);
-    case Qt::Key_Space:
-        // With Shift it marks the row in a spreadsheet, and no value begins with a blank.
-        if (key.modifiers().testFlag(Qt::ShiftModifier))
-            return true;
-        BeginClickedRow();
-        // Meant for the box beside it, it would empty a number.
-        return Toggle() || HoldsNumberOrDate() || TypeInto(key);
-    case Qt::Key_Home:
-        // A new row begins behind the number that SQLite gives it.
-        if (key.modifiers() != Qt::NoModifier || FView.GetRowMark() != TRowMark::Inserting)
-            return false;
-        FData.GoToTypedColumn(0);
-        return true;
-    case Qt::Key_Up:
-        // A new row begins elsewhere, and whoever comes back from it mends the value that Enter has left.
-        if (IsInEmptyRow() && FPassedCell == FView.GetCurrentCell()) {
-            FMended = {FPassedCell.sibling(FPassedCell.row() - 1, FColumnAbove), FView.GetCurrentColumn()};
-            FView.SetCurrentColumn(FColumnAbove);
-        }
-        return false;
-    case Qt::Key_Down: {
-        const TDataSet* dataSet = FData.GetOpenDataSet();
-        const bool atEnd = dataSet && dataSet->ValidRecordCount() && FData.IsLastRow();
-        const int column = FView.GetCurrentColumn();
-        return MayBeginRow(key) && (LeaveTypedRow(column) || FData.GoToTypedRow() || (atEnd && BeginRowBelow()));
-    }
-    default: return TypeInto(key);
+    case Qt::Key_Down: return GoDown(key);
+    default: return false;
     }
 }
 
@@ -825,17 +545,9 @@ bool TCellEditing::eventFilter(QObject* watched, QEvent* event)
 
 bool TCellEditing::FilterEditorEvent(QEvent& event)
 {
-    if (event.type() == QEvent::KeyPress)
-        GoOnWithText(static_cast<QKeyEvent&>(event));
-    WatchReplacing(event);
-    FIsTypedOver |= IsTypingOver(event);
     switch (event.type()) {
     case QEvent::KeyPress: return HandleEditorKey(static_cast<QKeyEvent&>(event));
     case QEvent::ShortcutOverride:
-        if (LeavesKeyToWindow(static_cast<QKeyEvent&>(event))) {
-            event.ignore();
-            return true;
-        }
         if (static_cast<QKeyEvent&>(event).key() != Qt::Key_Escape)
             return false;
         event.accept();
@@ -843,7 +555,7 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
     case QEvent::FocusIn: FWord.End(); return false;
     case QEvent::MouseButtonPress:
         FClickedInside = true;
-        FIsAsClicked = false;
+        FIsOpenedByText = false;
         return false;
     case QEvent::MouseButtonDblClick:
         if (FClickedInside || FModified)
@@ -859,63 +571,4 @@ bool TCellEditing::FilterEditorEvent(QEvent& event)
         return false;
     default: return false;
     }
-}
-
-/// Rows of a sheet are not meant for the one cell that a click has opened, on the way back from the sheet for one. Its
-/// text would be gone, and so the window's command pastes them as rows. Whoever has copied a record means one value of
-/// it, which that command says how to copy.
-bool TCellEditing::LeavesKeyToWindow(const QKeyEvent& key)
-{
-    if (FModified || key.keyCombination() != (Qt::CTRL | Qt::Key_V) ||
-        !qobject_cast<TDLSQLDataSet*>(FData.GetOpenDataSet()) ||
-        !(FIsAsClicked ? ClipboardHoldsRows() : ClipboardHoldsRecords()))
-        return false;
-    Close();
-    return true;
-}
-
-bool TCellEditing::HandleEditorKey(const QKeyEvent& key)
-{
-    FIsAsClicked &= IsModifierKey(key);
-    if (key.matches(QKeySequence::Save))
-        return StoreRow();
-    if (AsksForDropDown(key)) {
-        FEditor->DropDown();
-        return true;
-    }
-    switch (key.key()) {
-    case Qt::Key_Escape:
-        Close();
-        FIsTextDropped = true;
-        break;
-    case Qt::Key_F2: return OpenBehindText();
-    case Qt::Key_Return:
-    case Qt::Key_Enter: AsksForButton(key) ? ClickButton() : GoOnByEnter(key); break;
-    case Qt::Key_Tab: GoToNextCell(1); break;
-    case Qt::Key_Backtab: GoToNextCell(-1); break;
-    case Qt::Key_Home:
-    case Qt::Key_End:
-        // The line edit doesn't know them with Ctrl, and the rows would take them.
-        if (!HasControl(key))
-            return false;
-        SendKey(FEditor->GetWidget(), Qt::Key(key.key()), key.modifiers() & ~Qt::ControlModifier);
-        break;
-    case Qt::Key_Left:
-    case Qt::Key_Right:
-        // In a form, and in a cell that was opened first, the way back leads to a slip in the text.
-        if (!LeavesTypedText(key) || (key.key() == Qt::Key_Left && !(FIsSpreadsheet && FIsOpenedByText)))
-            return false;
-        Commit();
-        FView.HandleMoveKey(key);
-        break;
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-    case Qt::Key_PageUp:
-    case Qt::Key_PageDown:
-        Commit();
-        LeaveRow(key);
-        break;
-    default: return false;
-    }
-    return true;
 }

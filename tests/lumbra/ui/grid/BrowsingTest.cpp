@@ -235,20 +235,16 @@ TEST(GridSorting, SortsRowsInMemoryBySeveralColumns)
     EXPECT_THAT(SortedColumns(grid), ElementsAre(0, 1));
 }
 
-TEST(GridSearch, GoesToTheValueThatWasFoundAndAsksWhetherTheNextWordReplacesIt)
+TEST(GridSearch, GoesToTheValueThatWasFound)
 {
-    for (const auto& [answer, row] : {std::pair("Yes", "Cid|Eve"), std::pair("No", "Cid|Dee")}) {
-        TTestDatabase db("create table t(name text, parent text); insert into t values ('Ann', 'Bob'), ('Cid', 'Dee')");
-        TOpenTable table(db, "t");
-        TShownGrid grid(table);
-        TDataSearch search;
-        search.SearchOptions.gsSearchText = "dee";
-        EXPECT_EQ(RunDataSearch(search, &TDataSearch::Search, table), TSearchResult::Found);
-        const TDialogDriver user({Pressing(answer)});
-        TypeKeys(grid, "Eve↵⎋");
-        table.CheckBrowseMode();
-        EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|Bob", row));
-    }
+    TTestDatabase db("create table t(name text, parent text); insert into t values ('Ann', 'Bob'), ('Cid', 'Dee')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TDataSearch search;
+    search.SearchOptions.gsSearchText = "dee";
+    EXPECT_EQ(RunDataSearch(search, &TDataSearch::Search, table), TSearchResult::Found);
+    TypeKeys(grid, "Eve↵");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|Bob", "Cid|Eve"));
 }
 
 TEST(GridFilter, EachTypeHasItsCondition)

@@ -256,6 +256,7 @@ TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
     EXPECT_THAT(db.Shell("select * from t"), ElementsAre("33.333.333/0001-33|5\" pipe"));
 
     grid.SetCellSelect(true);
+    grid.Click(0, 0);
     grid.CopySelection();
     grid.PasteData();
     EXPECT_EQ(table.GetRecordCount(), 2);

@@ -105,6 +105,10 @@ private:
             FHistory.append(Format("%s in %s and %d rows on", value, row, distance));
             FGrid.View.SetCurrentColumn(column);
             const THandledFailures failures;
+            if (column == KeyColumn) {
+                FGrid.Press(Qt::Key_F2);
+                FGrid.Press(Qt::Key_A, Qt::ControlModifier);
+            }
             FGrid.Type(value);
             goOn();
             // At either end the navigator offers no way on.
