@@ -269,10 +269,7 @@ bool TZentDBGrid::HandleKey(const QKeyEvent& key)
 {
     // Otherwise the next paste would bring what was copied before.
     if (key.matches(QKeySequence::Cut))
-        throw EDatabaseError(
-            GetCellSelect() ? Localize("Nothing can be cut here. Copy the value with Ctrl+C, and empty its cell with "
-                                       "Backspace afterwards: Delete deletes the record.")
-                            : Localize("Nothing can be cut here. Copy it with Ctrl+C, and delete it afterwards."));
+        throw EDatabaseError(Localize("Nothing can be cut here: copy it with Ctrl+C, and Backspace empties a cell."));
     if (!key.matches(QKeySequence::Copy))
         return TZentDBGridDX::HandleKey(key);
     CopySelection();
