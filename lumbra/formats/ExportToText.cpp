@@ -20,9 +20,10 @@ void TTextExporter::BeginExport(QIODevice& stream)
 
 void TTextExporter::WriteHeader(QIODevice&)
 {
-    for (qsizetype column = 0; column < GetColumns().size(); ++column) {
-        BeginValue(size_t(column));
-        AppendText(GetColumns()[column].Name, true);
+    for (const TExportColumn& column : GetColumns()) {
+        if (&column != &GetColumns().front())
+            FText.append(GetSeparator());
+        AppendText(column.Name, true);
     }
     FText.append(CrLf);
 }
@@ -30,8 +31,10 @@ void TTextExporter::WriteHeader(QIODevice&)
 void TTextExporter::WriteRecord(QIODevice& stream, TExportRow row, qint64)
 {
     constexpr qsizetype FlushSize = 32'000;
+    const QChar separator = GetSeparator();
     for (size_t column = 0; column < row.size(); ++column) {
-        BeginValue(column);
+        if (column > 0)
+            FText.append(separator);
         AppendValue(row[column], GetColumns()[qsizetype(column)].DataType);
     }
     FText.append(CrLf);
@@ -50,19 +53,13 @@ void TTextExporter::Flush(QIODevice& stream)
     FText.resize(0);
 }
 
-void TTextExporter::BeginValue(size_t column)
-{
-    if (column > 0)
-        FText.append(GetSeparator());
-}
-
 void TTextExporter::AppendValue(const TExportValue& value, TFieldType type)
 {
     if (!value.Reading.isNull())
         return AppendText(value.Reading, false);
     switch (value.Kind) {
         using enum TExportValue::TKind;
-    case Null: return AppendNull();
+    case Null: return;
     case Integer:
     case Real: return AppendNumber(value);
     case Text: return AppendText(value.AsText(), TextFieldTypes.Contains(type));
@@ -136,5 +133,5 @@ void TTSVExporter::AppendText(QStringView text, bool)
 void TTSVExporter::AppendBlob(QByteArrayView)
 {
     FHasBlobs = true;
-    AppendText(u"[BLOB_DATA]", false);
+    Append(u"[BLOB_DATA]");
 }

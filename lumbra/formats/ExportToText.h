@@ -19,12 +19,9 @@ protected:
 
     virtual QChar GetSeparator() const { return Delimiter; }
     virtual QChar GetDecimalSeparator() const { return u'.'; }
-    /// Comes before each name and value, also before Null.
-    virtual void BeginValue(size_t column);
     /// `inTextColumn` holds for the names too.
     virtual void AppendText(QStringView text, bool inTextColumn) = 0;
     virtual void AppendBlob(QByteArrayView bytes) = 0;
-    virtual void AppendNull() {}
     void Append(QStringView text) { FText.append(text); }
 
 private:

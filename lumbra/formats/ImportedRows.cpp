@@ -45,15 +45,16 @@ TImportedRows::TImportedRows(const QByteArray& json)
     FRecord = FDataSet.CreateRecData();
 }
 
-TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow,
-                             std::optional<QChar> knownDelimiter)
-    : FHasNames(firstRow == TFirstRow::Names)
+TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, QChar delimiter, const TDataSet& target)
 {
-    TBytesStream stream(knownDelimiter ? text : WithoutBlanksBehindDelimiter(text, encoding));
-    const TTextFormat format = TTextFormat::Detect(stream, encoding, firstRow, knownDelimiter);
+    TBytesStream stream(text);
+    TTextFormat format{encoding, delimiter};
+    TTextImporter().DetectFields(FDataSet, stream, format, TFieldTyping::Text);
+    const auto isColumn = [&](const TField* field) { return target.FindField(field->GetFieldName()) != nullptr; };
+    if (std::ranges::none_of(FDataSet.GetFields(), isColumn))
+        format.FirstRow = TFirstRow::Values;
+    format.DecimalSeparator = DetectDecimalSeparator(stream, encoding, delimiter, format.FirstRow);
     FSettings = SettingsFor(format.DecimalSeparator);
-    if (const QChar usersThousands = TFormatSettings::OfUser().ThousandSeparator; usersThousands.isSpace())
-        FSettingsWithBlanks = {format.DecimalSeparator, usersThousands};
     LoadTextIntoMemDataSet(FDataSet, stream, format, TFieldTyping::Text);
 }
 
@@ -74,7 +75,7 @@ TImportedRows::TFieldPairs TImportedRows::PairFields(TDataSet& target, const QSt
 void TImportedRows::HideTakenNumbers(TDataSet& target)
 {
     auto* statement = qobject_cast<TDLSQLDataSet*>(&target);
-    if (IsText() || !statement || statement->GetTableInfoRecs().isEmpty())
+    if (!FJSON || !statement || statement->GetTableInfoRecs().isEmpty())
         return;
     const TTableInfoRec& table = statement->GetTableInfoRecs().first();
     for (const TField* key : target.GetFields()) {
@@ -87,23 +88,6 @@ void TImportedRows::HideTakenNumbers(TDataSet& target)
             source->SetVisible(VarIsNull(number) || !statement->GetDatabase()->ReadRow(sql, {number}));
         }
     }
-}
-
-TImportedRows::TLostDigits TImportedRows::FindLostDigits(TDataSet& target, const QStringList& sourceFields,
-                                                         const QStringList& destFields)
-{
-    TFieldPairs pairs = PairFields(target, sourceFields, destFields);
-    pairs.removeIf([](const TFieldPair& pair) { return !TextFieldTypes.Contains(pair.Source->GetDataType()); });
-    TLostDigits lost;
-    for (qint64 row = 0; row < GetRowCount() && !pairs.isEmpty(); ++row) {
-        const TDLRecData& record = ReadRow(row);
-        for (const TFieldPair& pair : std::as_const(pairs)) {
-            const QVariant value = pair.Source->ValueIn(record);
-            if (LosesDigits(*pair.Dest, ReadableText(*pair.Dest, value.toString())) && lost.Count++ == 0)
-                lost.First = pair.Dest->GetFieldName() + ": " + value.toString().trimmed();
-        }
-    }
-    return lost;
 }
 
 std::optional<TOpenNumber> TImportedRows::FindOpenNumber(TDataSet& target, const QStringList& sourceFields,
@@ -135,8 +119,6 @@ std::optional<TOpenNumber> TImportedRows::FindOpenNumber(TDataSet& target, const
 void TImportedRows::TakePointForThousands()
 {
     FSettings = SettingsFor(u',');
-    if (FSettingsWithBlanks)
-        FSettingsWithBlanks->DecimalSeparator = u',';
 }
 
 void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields)
@@ -162,9 +144,7 @@ TImportedRows::TFieldPair TImportedRows::PairWith(const TField& source, TField& 
 void TImportedRows::WriteCell(TField& dest)
 {
     Assert(IsCopiedCell(), "There is more than one value");
-    const TField& source = FDataSet.GetFields()[0];
-    CheckDigits(dest, source.ValueIn(ReadRow(0)));
-    Fill(0, {PairWith(source, dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
+    Fill(0, {PairWith(FDataSet.GetFields()[0], dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
 }
 
 void TImportedRows::InsertIntoStatement(TDLSQLDataSet& target, const TFieldPairs& pairs)
@@ -251,11 +231,13 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const QVariant value = pair.Source->ValueIn(record);
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
+        if (stored)
+            CheckDigits(*pair.Dest, *stored);
         // An empty cell of a sheet refers to nothing, as one that is emptied by hand.
         if (FSettings && statement && value.toString().isEmpty() && statement->IsReference(*pair.Dest))
             pair.Dest->Clear();
         else if (FSettings && !VarIsNull(value))
-            AssignText(*pair.Dest, value.toString(), SettingsOf(ReadableText(*pair.Dest, value.toString())));
+            AssignText(*pair.Dest, value.toString(), *FSettings);
         else if (statement && stored && pair.IsSameKind)
             statement->SetActualValue(*pair.Dest, *stored);
         else if (statement && !pair.IsSameKind && (stored || !VarIsNull(value)))
@@ -267,12 +249,6 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         else
             pair.Dest->SetAsVariant(value);
     }
-}
-
-/// Where people group thousands with a blank, 1 234,5 may stand beside the 8.336.817 of somebody else.
-TFormatSettings TImportedRows::SettingsOf(const QString& text) const
-{
-    return FSettingsWithBlanks && TryStrToFloatGrouped(text, *FSettingsWithBlanks) ? *FSettingsWithBlanks : *FSettings;
 }
 
 /// Numbers and bytes stay what they are where the column can hold them. All else means there what its text does.

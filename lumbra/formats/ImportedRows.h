@@ -3,7 +3,6 @@
 #include "lumbra/core/dataset/MemDataSet.h"
 #include "lumbra/core/files/Encoding.h"
 #include "lumbra/formats/ImportJSON.h"
-#include "lumbra/formats/TextDetection.h"
 #include "lumbra/formats/TextValues.h"
 
 class TDLSQLDataSet;
@@ -15,10 +14,9 @@ class TImportedRows {
 public:
     /// From the JSON dataset format.
     explicit TImportedRows(const QByteArray& json);
-    /// From a text. Where its first row holds values, the columns are called by these, as people know them, and by
-    /// their numbers.
-    TImportedRows(const QByteArray& text, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names,
-                  std::optional<QChar> knownDelimiter = {});
+    /// From a text. Its first row holds the names if it names a field of the target. Otherwise it is a row like the
+    /// others, and the columns are called by their numbers and its values.
+    TImportedRows(const QByteArray& text, const TEncoding& encoding, QChar delimiter, const TDataSet& target);
 
     /// Before each row is inserted. What it raises takes the rows before it back.
     TMethodOf<> BeforeRow;
@@ -26,23 +24,13 @@ public:
     /// For its fields.
     TDataSet& GetDataSet() { return FDataSet; }
     qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
-    bool IsText() const { return !FJSON; }
-    /// Otherwise its columns are called by their numbers and the values of the first row.
-    bool HasNames() const { return FHasNames; }
     /// One value that was copied in a grid.
     bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
-    /// Writes that value into a field of the record that is being edited. Raises where that would cost it digits.
+    /// Writes that value into a field of the record that is being edited.
     void WriteCell(TField& dest);
     /// Hides the field of copied records that would give a new record the number of another one in the target. Nobody
     /// wants that, and without a number SQLite finds a free one.
     void HideTakenNumbers(TDataSet& target);
-    struct TLostDigits {
-        qint64 Count = 0;
-        /// As "phone: 0601234567".
-        QString First;
-    };
-    /// The values that would lose digits in InsertInto.
-    TLostDigits FindLostDigits(TDataSet& target, const QStringList& sourceFields, const QStringList& destFields);
     /// A 12.500 that InsertInto would take for a fraction, though the user's own signs leave it open and no other
     /// number shows what the "." is.
     std::optional<TOpenNumber> FindOpenNumber(TDataSet& target, const QStringList& sourceFields,
@@ -72,18 +60,14 @@ private:
     void InsertIntoOther(TDataSet& target, const TFieldPairs& pairs);
     const TDLRecData& ReadRow(qint64 row);
     void Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* statement);
-    TFormatSettings SettingsOf(const QString& text) const;
     void ConvertValue(const QVariant& value, const QVariant* stored, const TFieldPair& pair,
                       TDLSQLDataSet& statement) const;
 
     TDLMemDataSet FDataSet;
-    bool FHasNames = true;
     /// The rows of JSON stay in their document, and pass through one record: all at once would double the memory.
     std::optional<TJSONRows> FJSON;
     std::unique_ptr<TDLRecData> FRecord;
     QVariantList FStoredValues;
     /// Only for a text.
     std::optional<TFormatSettings> FSettings;
-    /// Only where the user groups thousands with a blank.
-    std::optional<TFormatSettings> FSettingsWithBlanks;
 };

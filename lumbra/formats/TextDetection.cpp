@@ -4,7 +4,7 @@
 #include "lumbra/formats/TextParser.h"
 #include "platform/rtl/Text.h"
 
-#include <QBuffer>
+#include <QIODevice>
 #include <QLocale>
 
 namespace {
@@ -126,39 +126,7 @@ bool HasQuotedDecimalCommas(TBuffer text, TFirstRow firstRow)
     return found;
 }
 
-/// Nothing where a value follows the delimiter at once: then a blank elsewhere belongs to its value.
-QByteArray TryDropBlanksBehind(char delimiter, const QByteArray& text)
-{
-    QByteArray result;
-    bool isQuoted = false;
-    for (auto next = text.cbegin(); next != text.cend();) {
-        const char character = *next++;
-        result += character;
-        isQuoted ^= character == '"';
-        if (isQuoted || character != delimiter)
-            continue;
-        const auto value = std::find_if(next, text.cend(), [](char c) { return c != ' '; });
-        const bool isEmpty = value == text.cend() || *value == delimiter || *value == '\r' || *value == '\n';
-        if (value == next && !isEmpty)
-            return {};
-        next = value;
-    }
-    return result;
-}
-
 } // namespace
-
-QByteArray WithoutBlanksBehindDelimiter(const QByteArray& text, const TEncoding& encoding)
-{
-    for (const char delimiter : {';', ','}) {
-        QBuffer stream;
-        stream.setData(TryDropBlanksBehind(delimiter, text));
-        stream.open(QIODevice::ReadOnly);
-        if (stream.size() > 0 && DetectDelimiter(stream, encoding) == QLatin1Char(delimiter))
-            return stream.data();
-    }
-    return text;
-}
 
 QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding)
 {

@@ -8,10 +8,6 @@
 /// column.
 QChar DetectDelimiter(QIODevice& stream, const TEncoding& encoding);
 
-/// A pasted list as people write it, with a blank behind each comma or semicolon, without these blanks. Any other text
-/// stays as it is, and so do values in quotes.
-QByteArray WithoutBlanksBehindDelimiter(const QByteArray& text, const TEncoding& encoding);
-
 enum class TFirstRow { Values, Names };
 
 /// "." or ","; without any evidence that of the user's locale, but "." where a "," divides the values.

@@ -131,11 +131,10 @@ void CheckNothingBeyond(const QVariantList& values, qsizetype count)
 
 } // namespace
 
-TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow,
-                                std::optional<QChar> knownDelimiter)
+TTextFormat TTextFormat::Detect(QIODevice& stream, const TEncoding& encoding)
 {
-    const QChar delimiter = knownDelimiter ? *knownDelimiter : DetectDelimiter(stream, encoding);
-    return {encoding, delimiter, DetectDecimalSeparator(stream, encoding, delimiter, firstRow), firstRow};
+    const QChar delimiter = DetectDelimiter(stream, encoding);
+    return {encoding, delimiter, DetectDecimalSeparator(stream, encoding, delimiter, TFirstRow::Names)};
 }
 
 bool TTextImporter::TryLine(qint64 line, const std::function<void()>& work)

@@ -4,8 +4,6 @@
 #include "platform/data/Params.h"
 #include "platform/rtl/Method.h"
 
-#include <optional>
-
 class TDataSet;
 class TDLMemDataSet;
 class TTextImportTarget;
@@ -18,8 +16,8 @@ struct TTextFormat {
     QChar DecimalSeparator = u'.';
     TFirstRow FirstRow = TFirstRow::Names;
 
-    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding, TFirstRow firstRow = TFirstRow::Names,
-                              std::optional<QChar> knownDelimiter = {});
+    /// For a text whose first row holds the names.
+    static TTextFormat Detect(QIODevice& stream, const TEncoding& encoding);
 };
 
 /// Whether a column gets the narrowest type that holds all its values, or keeps their characters and is called by its

@@ -69,7 +69,7 @@ QVariantList TCSVParser::ReadValues()
         return values;
     QChar separator;
     do {
-        if (FBuffer.Skip(u'"')) {
+        if (SkipOpeningQuote()) {
             values.append(ReadQuoted());
         } else {
             const QStringView text = ReadPlain();
@@ -79,6 +79,18 @@ QVariantList TCSVParser::ReadValues()
         }
     } while (FBuffer.GetChar(separator) && separator != u'\n');
     return FLastError.isEmpty() ? values : QVariantList();
+}
+
+/// Blanks around the quotes are no part of the value.
+bool TCSVParser::SkipOpeningQuote()
+{
+    if (FBuffer.ComesNext(u' ')) {
+        TBuffer ahead = FBuffer;
+        ahead.ReadUntil([](QChar c) { return c != u' '; });
+        if (ahead.ComesNext(u'"'))
+            FBuffer = std::move(ahead);
+    }
+    return FBuffer.Skip(u'"');
 }
 
 QStringView TCSVParser::ReadPlain()
@@ -106,35 +118,21 @@ QString TCSVParser::ReadQuoted()
 QVariantList TTSVParser::ReadValues()
 {
     FBuffer.ReadUntil([](QChar c) { return c != u'\n'; });
-    if (Eof())
-        return {};
-    FRecord = FBuffer;
     QVariantList values;
-    // The record before tells how many values there are.
-    for (const TTabs tabs : {TTabs::InQuotedText, TTabs::InAnyQuotes, TTabs::Divide}) {
-        FBuffer = FRecord;
-        values = ReadRecord(tabs);
-        if (FFieldCount == 0 || values.size() == FFieldCount)
-            break;
-    }
+    if (Eof())
+        return values;
+    values.reserve(FFieldCount);
+    QChar separator;
+    do {
+        std::optional<QString> quoted = TryReadQuoted();
+        values.append(quoted ? std::move(*quoted) : FBuffer.ReadUntil(EndsTSVValue).toString());
+    } while (FBuffer.GetChar(separator) && separator != u'\n');
     FFieldCount = values.size();
     return values;
 }
 
-QVariantList TTSVParser::ReadRecord(TTabs tabs)
-{
-    QVariantList values;
-    values.reserve(FFieldCount);
-    QChar separator;
-    do {
-        std::optional<QString> lines = TryReadLines(tabs);
-        values.append(lines ? std::move(*lines) : FBuffer.ReadUntil(EndsTSVValue).toString());
-    } while (FBuffer.GetChar(separator) && separator != u'\n');
-    return values;
-}
-
 /// Takes nothing unless the next value stands in quotes that it needs.
-std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
+std::optional<QString> TTSVParser::TryReadQuoted()
 {
     if (!FBuffer.ComesNext(u'"'))
         return std::nullopt;
@@ -149,30 +147,12 @@ std::optional<QString> TTSVParser::TryReadLines(TTabs tabs)
     } while (ahead.Skip(u'"'));
     text.chop(1);
     const bool needsQuotes = text.startsWith(u'"') || std::ranges::any_of(text, EndsTSVValue);
-    if (!needsQuotes || !ahead.ReadUntil(EndsTSVValue).isEmpty())
-        return std::nullopt;
-    const bool mayBeDittoMarks = EndsTSVValue(text.front()) || EndsTSVValue(text.back());
-    const bool takesTabs = tabs == TTabs::InAnyQuotes || (tabs == TTabs::InQuotedText && !mayBeDittoMarks);
-    if (text.contains(u'\t') && (!takesTabs || (text.contains(u'\n') && EndsLaterRecord(ahead))))
+    // Between two ditto marks stand whole values.
+    const bool isBetweenMarks = needsQuotes && EndsTSVValue(text.front()) && EndsTSVValue(text.back());
+    if (!needsQuotes || isBetweenMarks || !ahead.ReadUntil(EndsTSVValue).isEmpty())
         return std::nullopt;
     FBuffer = std::move(ahead);
     return text;
-}
-
-/// Other programs leave quotes bare. Then all lines from `"open` to the `5"` of a later record have as many values,
-/// which a note's own lines hardly have, but with two columns, or where TABs indent them.
-bool TTSVParser::EndsLaterRecord(const TBuffer& closingQuote) const
-{
-    constexpr auto endsLine = [](QChar c) { return c == u'\n'; };
-    TBuffer lines = FRecord;
-    const qsizetype tabs = lines.ReadUntil(endsLine).count(u'\t');
-    while (lines.IsBefore(closingQuote)) {
-        lines.Skip(u'\n');
-        const QStringView line = lines.ReadUntil(endsLine);
-        if (line.startsWith(u'\t') || line.count(u'\t') != tabs)
-            return false;
-    }
-    return tabs > 1 && (FFieldCount == 0 || FFieldCount == tabs + 1);
 }
 
 bool IsBlankRecord(const QVariantList& values)

@@ -17,7 +17,6 @@ public:
 
     bool AtEnd() const { return FCurrent == FData.size(); }
     bool Contains(QChar character) const { return FData.contains(character); }
-    bool IsBefore(const TBuffer& copy) const { return FCurrent < copy.FCurrent; }
     bool ComesNext(QChar character) const { return !AtEnd() && FData.at(FCurrent) == character; }
     /// False at the end.
     bool GetChar(QChar& character);
@@ -66,6 +65,7 @@ public:
     QVariantList ReadValues() override;
 
 private:
+    bool SkipOpeningQuote();
     QStringView ReadPlain();
     QString ReadQuoted();
 
@@ -76,20 +76,13 @@ private:
 /// holds a line break or a TAB, or begins with a quote itself: so spreadsheets and TTSVExporter copy such a cell.
 class TTSVParser : public TTextParser {
 public:
-    explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)), FRecord(FBuffer) {}
+    explicit TTSVParser(TBuffer buffer) : TTextParser(std::move(buffer)) {}
 
     QVariantList ReadValues() override;
 
 private:
-    /// Where a TAB is part of a value. Between two quotes it may also divide `"open` from `5"`, or follow a ditto mark.
-    enum class TTabs { InQuotedText, InAnyQuotes, Divide };
+    std::optional<QString> TryReadQuoted();
 
-    QVariantList ReadRecord(TTabs tabs);
-    std::optional<QString> TryReadLines(TTabs tabs);
-    bool EndsLaterRecord(const TBuffer& closingQuote) const;
-
-    /// Where the record begins that is being read.
-    TBuffer FRecord;
     qsizetype FFieldCount = 0;
 };
 

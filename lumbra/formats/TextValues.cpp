@@ -85,9 +85,6 @@ QVariant StoredValueOf(const TField& field, const QString& text, const TFormatSe
         return VarIsNull(former) ? QVariant() : ValueForText(text, former);
     }
     QVariant number = field.IsNumber() || type == ftBoolean ? ReadNumber(text, settings) : QVariant();
-    // Spreadsheets group thousands with a blank also where the locale has another sign for it.
-    if (VarIsNull(number) && field.IsNumber())
-        number = ReadNumber(text, {settings.DecimalSeparator, u' '});
     // As a text, a boolean field would make 1 of 12.05.
     if (const std::optional<double> plain = TryStrToFloat(text); type == ftBoolean && VarIsNull(number) && plain)
         number = *plain;
@@ -156,12 +153,23 @@ static QString WithoutCurrency(const QString& number)
     return !amount.isEmpty() && amount.back().isDigit() ? amount : number;
 }
 
+/// Spreadsheets group thousands with a blank also where the locale has another sign for it.
+static QString WithoutBlanksInThousands(QString number)
+{
+    static const QRegularExpression grouped(R"(^\s*[-+]?[1-9]\d{0,2}(\p{Zs}\d{3})+([^\d\s]\d*)?\s*$)");
+    const auto isBlank = [](QChar c) { return c.isSpace(); };
+    // Most have none, and thousands may be pasted.
+    if (!std::ranges::any_of(number, isBlank) || !grouped.match(number).hasMatch())
+        return number;
+    return number.removeIf(isBlank);
+}
+
 QString ReadableText(const TField& field, const QString& written)
 {
     if (TextFieldTypes.Contains(field.GetDataType()))
         return written;
     const QString text = WithLatinDigitsAndNoMarks(written);
-    return field.IsNumber() ? WithoutCurrency(text) : text;
+    return field.IsNumber() ? WithoutBlanksInThousands(WithoutCurrency(text)) : text;
 }
 
 /// The class in which the column holds a text of digits.
@@ -185,68 +193,39 @@ static QString DigitsAsStored(const QString& digits, TStorageClass storage)
                                                         : QString::number(digits.toDouble(), 'f', 0);
 }
 
-bool LosesDigits(const TField& field, const QVariant& value)
-{
-    // Any other number of so few digits is exact. A long one behind a "+" calls a telephone abroad.
-    static const QRegularExpression digits(R"(^\s*(0\d{2,}|\+\d{8,}|\d{16,})\s*$)");
-    if (VarType(value) != TVarType::String || !digits.match(value.toString()).hasMatch())
-        return false;
-    const TStorageClass storage = StorageOfDigits(field);
-    const QString text = value.toString().trimmed();
-    return storage != TStorageClass::Text && DigitsAsStored(text, storage) != text;
-}
-
 void CheckDigits(const TField& field, const QVariant& value)
 {
-    if (!LosesDigits(field, value))
+    // Any number of fewer digits is exact.
+    static const QRegularExpression digits(R"(^\s*[-+]?0*([1-9]\d{15,})\s*$)");
+    const QRegularExpressionMatch number =
+        VarType(value) == TVarType::String ? digits.match(value.toString()) : QRegularExpressionMatch();
+    const TStorageClass storage = number.hasMatch() ? StorageOfDigits(field) : TStorageClass::Text;
+    if (storage == TStorageClass::Text)
         return;
-    const QString text = value.toString().trimmed();
-    const QString loss =
-        Localize("%s would be stored as %s.", text, DigitsAsStored(text, StorageOfDigits(field))) + u' ';
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
-    // With another type it would no longer number the records.
-    if (rows && rows->HoldsRowID(field))
-        throw EDatabaseError(loss + Localize("This column numbers the records. Type the value in another one."));
-    throw EDatabaseError(loss + Localize("To keep all digits, empty this cell for now, and give the column the type "
-                                         "TEXT under Design."));
+    const QString text = number.captured(1), stored = DigitsAsStored(text, storage);
+    if (stored != text)
+        throw EDatabaseError(
+            Localize("%s would be stored as %s. Only a column of the type TEXT keeps all digits.", text, stored));
 }
 
 std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatSettings& settings)
 {
-    // The point of a keypad types a comma there, and may have been that of thousands.
-    static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})([.]\d{3}|,000)\s*$)");
-    const QRegularExpressionMatch number = oneGroup.match(text);
+    static const QRegularExpression oneGroup(R"(^\s*([-+]?[1-9]\d{0,2})[.](\d{3})\s*$)");
     // Beside another decimal sign than the comma, a "." can only be the one of SQL.
-    const bool isKnown = settings.DecimalSeparator != u',' ||
-                         (settings.ThousandSeparator == u'.' && number.captured(2).startsWith(u'.'));
-    if (isKnown || !number.hasMatch())
+    const bool isOpen = settings.DecimalSeparator == u',' && settings.ThousandSeparator != u'.';
+    const QRegularExpressionMatch number = isOpen ? oneGroup.match(text) : QRegularExpressionMatch();
+    if (!number.hasMatch())
         return std::nullopt;
-    QString fraction = FloatToStr(*TryStrToFloat(QString(text).replace(u',', u'.')));
-    return TOpenNumber{text.trimmed(), number.captured(1) + number.captured(2).sliced(1),
-                       fraction.replace(u'.', settings.DecimalSeparator)};
-}
-
-/// Another number than 1 and 0 was meant for the next column.
-static void CheckYesOrNo(const TField& field, const QString& text, const TFormatSettings& settings,
-                         const QVariant& former)
-{
-    const bool heldNumber = IsNumber(former) && former.toDouble() != 0 && std::abs(former.toDouble()) != 1;
-    if (field.GetDataType() == ftBoolean && !heldNumber && IsNumber(StoredValueOf(field, text, settings, former)))
-        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
-                             Localize("Yes is written as 1, no as 0."));
+    return TOpenNumber{text.trimmed(), number.captured(1) + number.captured(2),
+                       FloatToStr(*TryStrToFloat(text)).replace(u'.', settings.DecimalSeparator)};
 }
 
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former)
 {
-    const QString text = ReadableText(field, typed);
-    CheckDigits(field, text);
-    CheckYesOrNo(field, text, settings, former);
-    // Among thousandths, 12,000 is twelve.
-    const bool hasThousandths = text.contains(u',') && field.GetDisplayFormat().contains(".000");
-    if (hasThousandths || (!field.IsNumber() && !IsNumber(former)))
+    if (!field.IsNumber() && !IsNumber(former))
         return;
-    if (const std::optional<TOpenNumber> open = TryReadOpenNumber(text, settings))
+    if (const std::optional<TOpenNumber> open = TryReadOpenNumber(ReadableText(field, typed), settings))
         throw EDatabaseError(
             Localize("%s may mean %s or %s. Please write it so.", open->Text, open->Thousands, open->Fraction));
 }
@@ -255,6 +234,7 @@ void AssignText(TField& field, const QString& written, const TFormatSettings& se
 {
     const TFieldType type = field.GetDataType();
     const QString text = ReadableText(field, written);
+    CheckDigits(field, text);
     auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (TextFieldTypes.Contains(type)) {
         if (rows && IsNumber(former))

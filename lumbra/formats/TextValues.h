@@ -21,10 +21,7 @@ QVariant ValueForText(const QString& text, const QVariant& former);
 /// A text as the field reads it: only a text field keeps foreign digits and direction marks, and a currency behind a
 /// number.
 QString ReadableText(const TField& field, const QString& written);
-/// Whether a phone number, a postcode or an account's number would become a number in that column, and lose the zeros
-/// or the "+" in front, or its last digits. A text of three digits or more, the first of them 0, is no quantity.
-bool LosesDigits(const TField& field, const QVariant& value);
-/// Raises where the column would drop digits of the value.
+/// Raises for a number with more digits than the column holds.
 void CheckDigits(const TField& field, const QVariant& value);
 
 /// A number that may be whole thousands or a fraction, and how the user writes either.
@@ -33,16 +30,16 @@ struct TOpenNumber {
     QString Thousands;
     QString Fraction;
 };
-/// 12,000 where the user's language has a decimal ",", and 12.500 if it has no "." in numbers: many people there write
-/// whole thousands so, and a thousandth of the amount would be stored unnoticed.
+/// 12.500 where the user's language has a decimal "," and no "." in numbers.
 std::optional<TOpenNumber> TryReadOpenNumber(const QString& text, const TFormatSettings& settings);
 
-/// Raises where CheckDigits does, for an open number, and for one beside a yes or no.
+/// Raises for an open number.
 void CheckTypedNumber(const TField& field, const QString& typed, const TFormatSettings& settings,
                       const QVariant& former);
 
 /// Writes what a person means by a text into a field of the record in editing: the one rule for texts that are typed,
 /// pasted or set. A text field gets the very characters; for all others an empty text is Null. What says more than the
-/// field can hold, as a time behind a date does, is stored as it stands, and what means nothing there raises.
+/// field can hold, as a time behind a date does, is stored as it stands, and what means nothing there raises, as does a
+/// number that would lose digits.
 /// `former` is the stored value that the text replaces: where it shows as a plain number, so does a new one.
 void AssignText(TField& field, const QString& text, const TFormatSettings& settings, const QVariant& former = {});

@@ -5,11 +5,9 @@
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
-#include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 
@@ -40,11 +38,10 @@ bool IsMapped(const TField& field)
     return field.GetVisible() && field.GetFieldKind() == fkData && !TDLRecData::IsRowIndexField(field);
 }
 
-/// The destination's fields for those of a source without a heading, such as rows of a sheet. None where a name
-/// matches, for then the names decide, and where the numbers of fields differ.
+/// The destination's fields for those of the source, where no name matches.
 QStringList FieldsByOrder(const TDataSet& source, const TDataSet& dest)
 {
-    const auto matches = [&](const TField* field) { return dest.FindField(field->GetFieldName()); };
+    const auto matches = [&](const TField* field) { return dest.FindField(field->GetFieldName()) != nullptr; };
     if (std::ranges::any_of(source.GetFields(), matches))
         return {};
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dest);
@@ -56,11 +53,7 @@ QStringList FieldsByOrder(const TDataSet& source, const TDataSet& dest)
         if (!rows || !rows->HoldsRowID(*field))
             unnumbered.append(field->GetFieldName());
     }
-    for (const QStringList& names : {all, unnumbered}) {
-        if (names.size() == source.GetFieldCount())
-            return names;
-    }
-    return {};
+    return all.size() == source.GetFieldCount() ? all : unnumbered.mid(0, source.GetFieldCount());
 }
 
 } // namespace
@@ -85,8 +78,7 @@ TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest,
       FFieldsByOrder(FieldsByOrder(source, dest)), FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);
-    auto* description = new TZentLabel(
-        prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt);
+    auto* description = new TZentLabel(QString());
     // It may name any number of columns.
     description->setWordWrap(true);
     Content().addWidget(description);
@@ -101,6 +93,9 @@ TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest,
     FGrid->SetShowNullValues(false);
     CreateMappings(dest);
     AutoMap();
+    description->setText(
+        NamesWithoutField() +
+        (prompt.isEmpty() ? Localize("Please select the field mapping for the Paste operation:") : prompt));
     FDataSource.SetDataSet(&FFieldMappings);
     FGrid->SetDataSource(&FDataSource);
     FGrid->setFocus();
@@ -110,30 +105,6 @@ TfrmFieldMapping::~TfrmFieldMapping()
 {
     // Before the rows that it shows.
     delete FGrid;
-}
-
-void TfrmFieldMapping::DoShow()
-{
-    FSinceShown.start();
-    qApp->installEventFilter(this);
-    TDialogForm::DoShow();
-}
-
-/// Whoever types on without looking means the table, and ends his row with Enter.
-bool TfrmFieldMapping::eventFilter(QObject* watched, QEvent* event)
-{
-    const auto* widget = event->type() == QEvent::KeyPress ? qobject_cast<const QWidget*>(watched) : nullptr;
-    if (widget && widget->window() == this && !static_cast<QKeyEvent*>(event)->text().trimmed().isEmpty())
-        FSinceShown.restart();
-    return TDialogForm::eventFilter(watched, event);
-}
-
-/// In a spreadsheet Enter ends the paste, and is pressed before anybody has read that whole records would be added.
-void TfrmFieldMapping::keyPressEvent(QKeyEvent* event)
-{
-    constexpr int ReadingPause = 800;
-    if (!IsEnter(*event) || FSinceShown.elapsed() > ReadingPause)
-        TDialogForm::keyPressEvent(event);
 }
 
 void TfrmFieldMapping::CreateButtons()
@@ -191,6 +162,18 @@ void TfrmFieldMapping::AutoMap()
         const TField* source = SameText(destName, FRowIDField) ? nullptr : FSourceDataSet.FindField(destName);
         return source && source->GetVisible() ? source->GetFieldName() : QString();
     });
+}
+
+QString TfrmFieldMapping::NamesWithoutField()
+{
+    QStringList mapped, dest, left;
+    CollectResult(mapped, dest);
+    for (const TField* field : FSourceDataSet.GetFields()) {
+        const QString& name = field->GetFieldName();
+        if (field->GetVisible() && !mapped.contains(name) && !SameText(name, FRowIDField))
+            left.append(name);
+    }
+    return left.isEmpty() ? QString() : Localize("No field was found for: %s", left.join(", ")) + u'\n';
 }
 
 void TfrmFieldMapping::CollectResult(QStringList& sourceFields, QStringList& destFields)

@@ -4,8 +4,6 @@
 #include "lumbra/ui/forms/DialogForm.h"
 #include "lumbra/ui/grid/DBGrid.h"
 
-#include <QElapsedTimer>
-
 /// A grid whose first column picks from a list and whose others cannot be changed.
 class TZentMappingsGrid : public TZentDBGrid {
     Q_OBJECT
@@ -22,8 +20,9 @@ protected:
 };
 
 /// Lets the user choose a source field for each field of a destination; at first they pair by name, but for a row id
-/// that is no column, and for hidden fields of the source. Where no name matches, as many fields as the destination has
-/// pair by their order. The source must outlive the dialog.
+/// that is no column, and for hidden fields of the source. Where no name matches, they pair in their order: with the
+/// column that numbers the records if there are as many fields as columns, else without it.
+/// The source must outlive the dialog.
 class TfrmFieldMapping : public TDialogForm {
     Q_OBJECT
 public:
@@ -33,11 +32,6 @@ public:
     /// Appends the pairs that have a source, in the destination's order.
     void CollectResult(QStringList& sourceFields, QStringList& destFields);
 
-protected:
-    void DoShow() override;
-    void keyPressEvent(QKeyEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
     void CreateMappings(const TDataSet& dest);
     void CreateButtons();
@@ -45,6 +39,8 @@ private:
     void ForEachRow(const std::function<void(TField& source, const QString& destName)>& visit);
     void SetSources(const std::function<QString(const QString& destName)>& sourceOf);
     void AutoMap();
+    /// A line that names the fields of the source that would be left out.
+    QString NamesWithoutField();
 
     const TDataSet& FSourceDataSet;
     QString FRowIDField;
@@ -52,6 +48,4 @@ private:
     TDLMemDataSet FFieldMappings;
     TDataSource FDataSource;
     TZentMappingsGrid* FGrid;
-    /// Or since a text was typed in it.
-    QElapsedTimer FSinceShown;
 };

@@ -33,13 +33,6 @@ QList<TRetypedColumn> FindRetypedColumns(const TSQLiteTableInfo& source, const T
     return columns;
 }
 
-/// Whether neither SQLite nor the program knows that a type stands for numbers, or that it doesn't: none, or "price".
-bool IsUnknownType(const TDLSQLiteDatabase& database, const QString& type)
-{
-    return type.isEmpty() || (database.SQLStrToDataType(type).DataType == ftWideString &&
-                              StorageOfNumericText(type) != TStorageClass::Text);
-}
-
 } // namespace
 
 QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
@@ -91,31 +84,6 @@ QStringList FindUnreadTexts(TDLSQLiteDatabase& database, const TSQLiteTableInfo&
         });
     }
     return counts;
-}
-
-QStringList FindNewUntypedColumns(const TDLSQLiteDatabase& database, const TSQLiteTableInfo* source,
-                                  const TSQLiteTableInfo& design)
-{
-    const std::unique_ptr<TSQLiteTableInfo> built = CloneObject(&design);
-    if (source)
-        LinkStoredColumns(*source, *built);
-    QStringList keys;
-    for (const TSQLitePrimaryKeyFieldInfo* entry : *built->GetPrimaryKeyColumns())
-        keys.append(entry->GetFieldName());
-    for (const TSQLiteForeignKeyInfo* key : *built->GetForeignKeys())
-        keys.append(key->GetChildKey()->Lines());
-    const auto isUntyped = [&](const TBaseFieldInfo* field) {
-        return field && IsUnknownType(database, field->GetFullSQLType());
-    };
-    QStringList names;
-    for (const TBaseFieldInfo* field : *built->GetFields()) {
-        const QString& name = field->GetFieldName();
-        const bool isInKey = std::ranges::any_of(keys, [&](const QString& key) { return SameText(key, name); });
-        const TBaseFieldInfo* former = source && field->StoredName ? source->FieldByName(*field->StoredName) : nullptr;
-        if (isUntyped(field) && !isUntyped(former) && !isInKey)
-            names.append(name);
-    }
-    return names;
 }
 
 QStringList FindDeletedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,

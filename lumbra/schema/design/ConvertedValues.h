@@ -17,11 +17,6 @@ QStringList FindConvertedValues(TDLSQLiteDatabase& database, const TSQLiteTableI
 QStringList FindUnreadTexts(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
                             const TSQLiteTableInfo& design);
 
-/// In a column without a type, or with one that nobody knows, everything stays as it is typed: 12,5 is a text there.
-/// Answers the columns that the design makes so, without those of keys. A new table has no source.
-QStringList FindNewUntypedColumns(const TDLSQLiteDatabase& database, const TSQLiteTableInfo* source,
-                                  const TSQLiteTableInfo& design);
-
 /// Answers how many values go with each column that the design deletes, as "column: 159". Nulls are none.
 QStringList FindDeletedValues(TDLSQLiteDatabase& database, const TSQLiteTableInfo& source,
                               const TSQLiteTableInfo& design);

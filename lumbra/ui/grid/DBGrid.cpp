@@ -78,58 +78,6 @@ QStringList FieldNamesOf(const TDataSet& dataSet)
     return names;
 }
 
-/// A line that names the columns for which the user has to choose a field, or they would be left out without a word.
-QString NamesWithoutField(TImportedRows& rows, const TDataSet& target)
-{
-    QStringList names = rows.HasNames() ? FieldNamesOf(rows.GetDataSet()) : QStringList();
-    names.removeIf([&](const QString& name) {
-        const TField* field = target.FindField(name);
-        return field && field->GetVisible();
-    });
-    return names.isEmpty() ? QString() : Localize("The table shows no column: %s", names.join(", ")) + u'\n';
-}
-
-/// Who has clicked a value and copied it has copied its record. "Switch to Cell Select Mode" stands in the grid's menu.
-QString CopiedRecordHint(const TImportedRows& rows)
-{
-    if (rows.IsText() || rows.IsCopiedCell() || rows.GetRowCount() != 1)
-        return {};
-    return Localize("A whole record was copied. To copy one value, switch to Cell Select Mode first.") + u'\n';
-}
-
-/// People copy rows of a sheet without their heading. None of these is to be taken for one and get lost.
-std::unique_ptr<TImportedRows> WithFirstRow(std::unique_ptr<TImportedRows> rows, const TDataSet& target)
-{
-    const QStringList names = FieldNamesOf(rows->GetDataSet());
-    if (!rows->IsText() || std::ranges::any_of(names, [&](const QString& name) { return target.FindField(name); }))
-        return rows;
-    std::unique_ptr<TImportedRows> all = ReadRowsFromClipboard(TFirstRow::Values);
-    if (!all || rows->GetRowCount() == 0)
-        return all;
-    QStringList values;
-    for (const TField* field : all->GetDataSet().GetFields())
-        values.append(field->GetAsString());
-    // Lines of a letter look like a list.
-    const QString hint = ClipboardHoldsRows()
-                             ? QString()
-                             : "\n\n" + Localize("To paste the lines into one cell, double-click it before you do.");
-    const TModalResult answer = ShowMessageDlg(
-        Localize("The first row names no column of the table: %s. Paste it like the others?", values.join(", ")) + hint,
-        mtConfirmation, mbYes | mbNo | mbCancel);
-    if (answer == mrCancel)
-        throw EAbort();
-    return answer == mrYes ? std::move(all) : std::move(rows);
-}
-
-void ConfirmLostDigits(const TImportedRows::TLostDigits& lost)
-{
-    if (lost.Count > 0 &&
-        !ConfirmLoss(Localize("Values that would lose digits: %d, for example", lost.Count) + u'\n' + lost.First +
-                     "\n\n" +
-                     Localize("To keep them, give the column the type TEXT under Design. Paste without them?")))
-        throw EAbort();
-}
-
 /// A typed one is refused until it is clear. Nobody wants to write a whole list anew.
 void AskAboutOpenNumbers(TImportedRows& rows, const std::optional<TOpenNumber>& open)
 {
@@ -179,38 +127,33 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     const QPointer<TDataSet> target = GetDataController().GetWritableDataSet();
     if (!target || (!privateFormat.isEmpty() && !ClipboardHasFormat(privateFormat)))
         return;
-    if (const QString value = ReadValueFromClipboard(); !value.isEmpty()) {
-        CheckOneRowIsSelected();
+    if (const QString value = ReadValueFromClipboard(); !value.isEmpty())
         return TypeText(value);
-    }
-    std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard();
-    const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
-    if (rows && asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())
-        return PasteCell(*rows);
-    if (rows && asks)
-        rows = WithFirstRow(std::move(rows), *target);
-    if (!rows || !target)
+    const std::unique_ptr<TImportedRows> rows = ReadRowsFromClipboard(*target);
+    if (!rows)
         return;
+    const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
+    if (asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())
+        return PasteCell(*rows);
 
     QStringList sourceFields = FieldNamesOf(rows->GetDataSet());
     QStringList destFields = FieldNamesOf(*target);
     if (asks) {
-        MapFields(*rows, *target, sourceFields, destFields);
+        rows->HideTakenNumbers(*target);
+        OnMapFields(this, &rows->GetDataSet(), target, sourceFields, destFields,
+                    Localize("Rows to be added: %d", rows->GetRowCount()) + u'\n' +
+                        Localize("Please review the field mapping for the Paste operation:"));
     } else {
         sourceFields.removeIf([&](const QString& name) { return !target->FindField(name); });
         destFields = sourceFields;
     }
     if (target)
-        ConfirmLostDigits(rows->FindLostDigits(*target, sourceFields, destFields));
-    if (target)
         AskAboutOpenNumbers(*rows, rows->FindOpenNumber(*target, sourceFields, destFields));
-    if (!target)
+    if (!target || sourceFields.isEmpty())
         return;
     const TWaitCursor waitCursor;
     TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
-    if (sourceFields.isEmpty())
-        return;
     // Otherwise what is typed instead of the refused rows would replace the last record.
     auto openNewRow = qScopeGuard([&target, wasOpen = IsInEmptyRow(*target)] {
         if (target && wasOpen && target->GetState() == dsBrowse)
@@ -226,19 +169,10 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
             mtInformation);
 }
 
-/// A spreadsheet would fill them all with the one value.
-void TZentDBGrid::CheckOneRowIsSelected() const
-{
-    if (GetView().GetSelection().CountRows(GetView().RowCount()) > 1)
-        throw EDatabaseError(Localize("One value was copied, and several records are selected. To change them all, use "
-                                      "\"Set Cells To Value\" from the menu of the right mouse button."));
-}
-
 /// As it was copied: the cell's editor would change a text of several lines, and knows neither bytes nor Null. The row
 /// stays open, so that Esc takes the value back.
 void TZentDBGrid::PasteCell(TImportedRows& rows)
 {
-    CheckOneRowIsSelected();
     TZentGridDBDataController& data = GetDataController();
     if (GetView().RowCount() == 0)
         data.BeginRow(0);
@@ -249,20 +183,6 @@ void TZentDBGrid::PasteCell(TImportedRows& rows)
     data.CheckIsNoRowNumber();
     if (data.Edit())
         rows.WriteCell(*column->Field);
-}
-
-void TZentDBGrid::MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields)
-{
-    rows.HideTakenNumbers(target);
-    QString hint = GetSelectedFields().isEmpty() ? CopiedRecordHint(rows) : QString();
-    // Spreadsheets would write a column over the one that is there.
-    if (FieldNamesOf(rows.GetDataSet()).size() == 1)
-        hint += Localize("The values that are there already stay as they are.") + u'\n';
-    OnMapFields(this, &rows.GetDataSet(), &target, sourceFields, destFields,
-                Localize("Rows to be added: %d", rows.GetRowCount()) + u'\n' + hint + NamesWithoutField(rows, target) +
-                    Localize("Please review the field mapping for the Paste operation:"));
-    if (sourceFields.isEmpty())
-        ShowMessageDlg(Localize("Nothing was pasted: no column was chosen for it."), mtInformation);
 }
 
 bool TZentDBGrid::HandleKey(const QKeyEvent& key)

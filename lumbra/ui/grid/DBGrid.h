@@ -37,7 +37,5 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void CheckOneRowIsSelected() const;
     void PasteCell(TImportedRows& rows);
-    void MapFields(TImportedRows& rows, TDataSet& target, QStringList& sourceFields, QStringList& destFields);
 };

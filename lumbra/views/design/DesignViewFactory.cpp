@@ -8,8 +8,6 @@
 #include "lumbra/views/design/EditorContexts.h"
 #include "platform/rtl/Localize.h"
 
-#include <QLocale>
-
 namespace {
 
 /// No later design brings the former values back, and nobody looks for texts among numbers or dates.
@@ -39,34 +37,15 @@ QString DescribeLosses(TDLSQLiteMetadata& owner, const TSQLiteTableInfo& table, 
     return losses;
 }
 
-/// Whoever types amounts with a point gets the right sums there.
-QString DescribeUntypedColumns(const TDLSQLiteDatabase& database, const TSQLiteTableInfo* table,
-                               const TSQLiteTableInfo& design)
-{
-    const QLocale locale;
-    if (locale.decimalPoint() == u'.')
-        return {};
-    const QStringList columns = FindNewUntypedColumns(database, table, design);
-    if (columns.isEmpty())
-        return {};
-    return Localize("Amounts need a type such as NUMERIC. Without one, %s is stored as a text, and sums are wrong. "
-                    "These columns have none:",
-                    locale.toString(12.5)) +
-           u'\n' + columns.join(", ") + "\n\n";
-}
-
-/// A new table has no source, and is created in the current database.
-void ConfirmValues(TDLSQLiteMetadata* current, QObject* source, QObject* target)
+void ConfirmValues(QObject* source, QObject* target)
 {
     const auto* table = qobject_cast<TSQLiteTableInfo*>(source);
     const auto* design = qobject_cast<TSQLiteTableInfo*>(target);
-    TDLSQLiteMetadata* owner = table ? GetOwningMetadata(source) : current;
-    if (!design || !owner || !owner->GetDatabase())
+    TDLSQLiteMetadata* owner = table && design ? GetOwningMetadata(source) : nullptr;
+    if (!owner || !owner->GetDatabase())
         return;
-    // Behind the reading of the values, a refresh may free the table.
-    const QString untyped = DescribeUntypedColumns(*owner->GetDatabase(), table, *design);
-    const QString losses = table ? DescribeLosses(*owner, *table, *design) : QString();
-    if (const QString news = losses + untyped; !news.isEmpty() && !ConfirmLoss(news + Localize("Apply the design?")))
+    const QString losses = DescribeLosses(*owner, *table, *design);
+    if (!losses.isEmpty() && !ConfirmLoss(losses + Localize("Apply the design?")))
         throw EAbort();
 }
 
@@ -75,7 +54,7 @@ void BeforeApply(TLumbraMainViewModel& main, QObject* sender, QObject* source, Q
 {
     if (main.GetCurrentMetadata() && !ConfirmEditedRows(*main.GetViewModels(), {main.GetCurrentMetadata()}))
         throw EAbort();
-    ConfirmValues(main.GetCurrentMetadata(), source, target);
+    ConfirmValues(source, target);
     main.GetMetadataList()->EditorBeforeApplyChanges(sender, source, target);
 }
 

@@ -5,6 +5,7 @@
 #include "lumbra/schema/viewmodels/DataViewModel.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/sqlite/dataset/Table.h"
+#include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/editor/SynEdit.h"
 #include "lumbra/views/tree/DraggedObjects.h"
 #include "platform/rtl/Format.h"
@@ -299,7 +300,7 @@ TEST_F(Transfer, ColumnsWithoutAHeadingAreOfferedByNumberAndFirstValue)
         }
         PressButton(dialog, "OK");
     };
-    const TDialogDriver user({Pressing("Yes"), choose});
+    const TDialogDriver user({choose});
     Program.Trigger("acPasteRecords");
     EXPECT_EQ(RunShell(file, "select * from t"), (QStringList{"1|2026-12-21|1", "14|2026-12-21|1"}));
 }
@@ -398,51 +399,32 @@ TEST(FieldMapping, ARowIDHasNoSourceAtFirstUnlessItIsAColumn)
     }
 }
 
-TEST(FieldMapping, EnterRightBehindThePasteAddsNothingUnread)
+TEST(FieldMapping, FieldsPairByOrderWhereNoNameMatches)
 {
-    TTestDatabase db("create table t(a); insert into t values (1)");
-    TDLTable rows;
-    rows.SetDatabase(db.Get());
-    rows.SetTableName("t");
-    rows.Open();
-    const TDialogDriver user({[](QDialog& form) {
-        PressKey(form, Qt::Key_Return);
-        EXPECT_TRUE(form.isVisible());
-        QTest::qWait(900);
-        // Behind what was typed without looking too.
-        PressKey(form, Qt::Key_2);
-        PressKey(form, Qt::Key_Return);
-        EXPECT_TRUE(form.isVisible());
-        QTest::qWait(900);
-        PressKey(form, Qt::Key_Return);
-        EXPECT_FALSE(form.isVisible());
-    }});
-    TfrmFieldMapping(rows, rows, {}).ShowModal();
-}
-
-TEST(FieldMapping, FieldsWithoutAMatchingNamePairByOrderWhereTheirNumbersAreEqual)
-{
-    TTestDatabase db("create table t(id integer primary key, name, price, twice as (price * 2))");
+    TTestDatabase db("create table t(name, id integer primary key, price, twice as (price * 2))");
     TDLTable rows;
     rows.SetDatabase(db.Get());
     rows.SetTableName("t");
     rows.SetShowRowID(true);
     rows.Open();
-    const std::pair<QStringList, QString> cases[] = {{{"1"}, ""},
-                                                     {{"1", "2"}, "name=1 price=2"},
-                                                     {{"1", "2", "3"}, "id=1 name=2 price=3"},
-                                                     {{"1", "2", "3", "4"}, ""},
-                                                     {{"1", "Name"}, "name=Name"}};
-    for (const auto& [names, expected] : cases) {
+    const std::tuple<QStringList, QString, QString> cases[] = {
+        {{"1"}, "name=1", ""},
+        {{"1", "2"}, "name=1 price=2", ""},
+        {{"1", "2", "3"}, "name=1 id=2 price=3", ""},
+        {{"1", "2", "3", "4"}, "name=1 price=2", "No field was found for: 3, 4\n"},
+        {{"1", "Name"}, "name=Name", "No field was found for: 1\n"}};
+    for (const auto& [names, expected, left] : cases) {
         TDLMemDataSet pasted;
         for (const QString& name : names)
             pasted.GetFieldDefs().Add(name, ftWideMemo);
         pasted.Open();
         QStringList source, dest, pairs;
-        TfrmFieldMapping(pasted, rows, {}).CollectResult(source, dest);
+        TfrmFieldMapping form(pasted, rows, "Choose.");
+        form.CollectResult(source, dest);
         for (qsizetype index = 0; index < dest.size(); ++index)
             pairs.append(dest[index] + '=' + source[index]);
         EXPECT_EQ(pairs.join(u' '), expected);
+        EXPECT_EQ(form.findChild<TZentLabel*>()->text(), left + "Choose.");
     }
 }
 

@@ -24,7 +24,7 @@ const TEntry Entries[] = {
     {"-1", "-1", "-1.0", "1", "-", "-", "-"},
     {" 12 ", "12", "12.0", "12", "-", "-", "-"},
     {"+7", "7", "7.0", "7", "-", "-", "-"},
-    {"07", "7", "7.0", "7", "-", "-", "-"},
+    {"007", "7", "7.0", "7", "-", "-", "-"},
     {"1.10", "1.1", "1.1", "1.1", "-", "-", "-"},
     {"-0.25", "-0.25", "-0.25", "-0.25", "-", "-", "-"},
     {"1e3", "1000", "1000.0", "1000", "-", "-", "-"},
@@ -194,31 +194,24 @@ TEST(EnteredValues, AreTheSameWhicheverWayTheyComeIn)
     }
 }
 
-TEST(EnteredValues, LoseDigitsOnlyAfterAQuestion)
+TEST(EnteredValues, AreRefusedWhereTheColumnHoldsFewerDigits)
 {
     // SQLite makes numbers in a column of any type that it doesn't know.
-    for (const char* column : {"integer", "real", "phone"}) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"real", "6222021202011223344", "-"},
+        {"phone", "-33001616781050001234", "-"},
+        {"phone", "6222021202011223344", "6222021202011223344"},
+        {"integer", "6222021202011223344", "6222021202011223344"},
+        {"integer", "0601234567", "601234567"},
+        {"plain", "33001616781050001234", "'33001616781050001234'"},
+        {"text", "33001616781050001234", "'33001616781050001234'"},
+    };
+    for (const auto& [column, text, stored] : cases) {
         TUser user(column);
-        for (const char* text : {"0601234567", "+351912345678", "00412", " 007 "}) {
-            for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells})
-                EXPECT_EQ(user.Enter(way, text), "-") << column << ": " << text;
-            EXPECT_EQ(user.Enter(&TUser::SetCells, QuotedStr(text)), "-") << column << ": " << text;
-            for (const TUser::TWay way : {&TUser::Paste, &TUser::CopyFromATextColumn}) {
-                const TDialogDriver answers({Pressing(Qt::Key_Return), Pressing("Yes")});
-                EXPECT_EQ(user.Enter(way, text), "-") << column << ": " << text;
-                EXPECT_EQ(user.Enter(way, text).toDouble(), QString(text).toDouble()) << column << ": " << text;
-                EXPECT_TRUE(answers.Texts().value(0).contains(column + (": " + QString(text).trimmed())));
-            }
-        }
-        EXPECT_EQ(user.Enter(&TUser::TypeIntoTheCell, "05").toDouble(), 5) << column;
+        for (const TUser::TWay way : {&TUser::TypeIntoTheCell, &TUser::TypeIntoTheRecordEditor, &TUser::SetCells,
+                                      &TUser::Paste, &TUser::CopyFromATextColumn})
+            EXPECT_EQ(user.Enter(way, text), stored) << column << ": " << text;
     }
-    for (const char* column : {"plain", "text"})
-        EXPECT_EQ(TUser(column).Enter(&TUser::Paste, "00412"), "'00412'");
-    // The number of a bank card.
-    const std::pair<const char*, const char*> cases[] = {{"integer", "6222021202011223344"}, {"real", "-"}};
-    for (const auto& [column, stored] : cases)
-        EXPECT_EQ(TUser(column).Enter(&TUser::TypeIntoTheCell, "6222021202011223344"), stored);
-    EXPECT_EQ(TUser("phone").Enter(&TUser::TypeIntoTheCell, "33001616781050001234"), "-");
 }
 
 TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
@@ -237,8 +230,7 @@ TEST(EnteredValues, HaveTheSignsOfTheUsersLanguage)
             EXPECT_EQ(user.Enter(way, text), stored) << text;
         EXPECT_EQ(user.Enter(&TUser::CopyFromATextColumn, text), copied) << text;
     }
-    EXPECT_EQ(TUser("boolean").Enter(&TUser::Paste, "12.05"), "12.05");
-    EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "-") << "meant for the next column";
+    EXPECT_EQ(TUser("boolean").Enter(&TUser::TypeIntoTheCell, "12.05"), "12.05");
 }
 
 TEST(EnteredValues, MayHaveTheSignOfTheUsersCurrencyOnly)
@@ -311,7 +303,7 @@ TEST(EnteredValues, AreNumbersWhereTheUserGroupsWithABlank)
                                                            {"12 05 2026", "-"}};
     const std::pair<const char*, const char*> typed[] = {{"12.500", "-"},    {"12.50", "12.5"},
                                                          {"0.125", "0.125"}, {"1234.567", "1234.567"},
-                                                         {"12,500", "12.5"}, {"12,000", "-"}};
+                                                         {"12,500", "12.5"}, {"12,000", "12.0"}};
     TUser user("real");
     for (const char* locale : {"fr_FR", "pl_PL"}) {
         QLocale::setDefault(QLocale(locale));

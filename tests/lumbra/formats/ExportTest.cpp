@@ -1,5 +1,4 @@
 #include "lumbra/formats/ExportToJSON.h"
-#include "lumbra/formats/ExportToSheet.h"
 #include "lumbra/formats/ExportToText.h"
 #include "lumbra/formats/TextParser.h"
 #include "tests/lumbra/sqlite/Fixtures.h"
@@ -14,26 +13,6 @@ QByteArray Exported(TDataSetExporter& exporter, TDataSet& dataSet)
     QByteArray bytes;
     exporter.Export(bytes);
     return bytes;
-}
-
-QString Sheet(const char* sql)
-{
-    TTestDatabase db(sql);
-    TOpenTable table(db, "t");
-    const TDataSetRows rows(table, ExportedFields(table),
-                            [&](const TRecordVisitor& visit) { ForEachRecord(table, visit); });
-    const std::vector<bool> codeColumns = FindCodeColumns(rows);
-    return codeColumns.empty() ? QString() : QString::fromUtf8(ExportToSheet(rows, codeColumns, false));
-}
-
-/// The cell of a value beside a postcode; empty where no sheet is written.
-QString SheetCell(const QString& value)
-{
-    const QString sql = Format("create table t(c, v); insert into t values ('01234', %s)", QuotedStr(value));
-    const QString head = "ID;PLUMBRA\r\nC;X1;Y1;K\"01234\"\r\nC;X2", end = "\r\nE\r\n";
-    const QString sheet = Sheet(sql.toUtf8());
-    EXPECT_TRUE(sheet.isEmpty() || (sheet.startsWith(head) && sheet.endsWith(end))) << sheet;
-    return sheet.mid(head.size()).chopped(sheet.isEmpty() ? 0 : end.size());
 }
 
 } // namespace
@@ -85,7 +64,7 @@ TEST(Export, TSVQuotesOnlyWhatASpreadsheetWouldTakeApart)
                                                  {"a\tb", "\"a\tb\""},
                                                  {"\tindented", "\"\tindented\""},
                                                  {"of 5\"\n\tand 6\"", "\"of 5\"\"\n\tand 6\"\"\""},
-                                                 {"\r", "\"\r\""}};
+                                                 {"a\r", "\"a\r\""}};
     TTestDatabase db("create table t(s text, n int)");
     for (const auto& [text, written] : cases)
         db->Execute("insert into t values (?, 7)", {text});
@@ -102,59 +81,6 @@ TEST(Export, TSVQuotesOnlyWhatASpreadsheetWouldTakeApart)
         EXPECT_EQ(parser.ReadValues(), (QVariantList{QString(text).replace('\r', '\n'), "7"})) << text;
     }
     EXPECT_EQ(stream.data(), expected.toUtf8());
-}
-
-/// The numbers and dates are those that LibreOffice 7.4 reads from the plain text, too.
-TEST(Export, ASheetKeepsCodesAndReadsAllElseAsCalcDoes)
-{
-    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
-    const QString date = "\r\nP;P%s\r\nF;P0";
-    const std::tuple<QLocale, QString, QString> cases[] = {
-        {QLocale::German, "12345678901234567", ";K\"12345678901234567\""},
-        {QLocale::German, "+49301234567", ";K\"+49301234567\""},
-        {QLocale::French, "031 222 444", ";K\"031 222 444\""},
-        {QLocale::German, "0,5", ";K0.5"},
-        {QLocale::German, "1.234,50", ";K1234.5"},
-        {QLocale::English, "1.234,50", ";K\"1.234,50\""},
-        {QLocale("de_CH"), "1'234.50", ";K1234.5"},
-        {QLocale::Polish, "12.10", ";K\"12.10\""},
-        {QLocale::English, "12.10", ";K12.1"},
-        {QLocale::Polish, "2024-02-29", ";K45351" + Format(date, "YYYY-MM-DD")},
-        {QLocale::German, "29.02.2024", ";K45351" + Format(date, "DD.MM.YYYY")},
-        {QLocale::French, "2024-02-29T18:00", ";K45351.75" + Format(date, "YYYY-MM-DD\"T\"HH:MM:SS")},
-        {QLocale::German, "2024-02-29 18:00:00.000", ";K45351.75" + Format(date, "YYYY-MM-DD HH:MM:SS.000")},
-        {QLocale::Japanese, "2024/2/29", ";K45351" + Format(date, "YYYY/MM/DD")},
-        {QLocale::Hungarian, "2024. 02. 29. 18:00", ";K45351.75" + Format(date, "YYYY.MM.DD HH:MM:SS")},
-        {QLocale::Slovak, "29.2.2024", ";K45351" + Format(date, "D.M.YYYY")},
-        {QLocale::German, "36:00", ";K1.5" + Format(date, "[HH]:MM:SS")},
-        {QLocale::English, "true", ";K1" + Format(date, "BOOLEAN")},
-        {QLocale::German, "Sonntagsweg 5", ";K\"Sonntagsweg 5\""},
-        {QLocale::German, "0301/1234-5", ";K\"0301/1234-5\""},
-        {QLocale::German, "5 %", ";K\"5 %\""},
-        {QLocale::English, "=1+1", ";K\"=1+1\""},
-        {QLocale::German, "a;\"Ж\"\r\nb", ";K\"a;;\"Ж\"\x1B :b\""},
-        {QLocale::German, "", ";K\"\""},
-    };
-    for (const auto& [locale, value, cell] : cases) {
-        QLocale::setDefault(locale);
-        EXPECT_EQ(SheetCell(value), cell) << value;
-    }
-    EXPECT_EQ(SheetCell(QString(20'001, u'a')), "");
-}
-
-/// Calc sorts 10115 before "01067", and finds neither by the other.
-TEST(Export, ASheetHasNoNumbersAmongItsPostcodesAndArticles)
-{
-    EXPECT_EQ(Sheet("create table t(zip text, article text, f real);"
-                    "insert into t values ('10115', '12E4', 1e20), ('01067', '12', 2)"),
-              "ID;PLUMBRA\r\nC;X1;Y1;K\"10115\"\r\nC;X2;K\"12E4\"\r\nC;X3;K1e+20\r\nP;P0.00E+00\r\nF;P0\r\n"
-              "C;X1;Y2;K\"01067\"\r\nC;X2;K12\r\nC;X3;K2\r\nE\r\n");
-}
-
-TEST(Export, AnEmptyValueTakesAwayWhatItsCellOfASheetHeld)
-{
-    EXPECT_EQ(Sheet("create table t(zip text, name text, n int); insert into t values ('01067', '', null)"),
-              "ID;PLUMBRA\r\nC;X1;Y1;K\"01067\"\r\nC;X2;K\"\"\r\nC;X3;K\"\"\r\nE\r\n");
 }
 
 TEST(Export, JSONNamesTheStorageClassOnlyWhereTheTypeWouldChangeTheValue)

@@ -42,16 +42,9 @@ TEST(TextParser, ReadsRecords)
         {u'\t', "\"a\t\n\n\tb", {{"\"a", ""}, {"", "b"}}},
         {u'\t', "\"5\"\" x\r\ny\"\t\"b\"\n\"\t\"\n\"c", {{"5\" x\ny", "\"b\""}, {"\"", "\""}, {"\"c"}}},
         {u'\t',
-         "a\tb\n\"\t5\n\"\t6\n\"open\t7\n\"\t8\n\"open\t5\"\n\"El Rey\" SA\t\"\"\n",
-         {{"a", "b"},
-          {"\"", "5"},
-          {"\"", "6"},
-          {"\"open", "7"},
-          {"\"", "8"},
-          {"\"open", "5\""},
-          {"\"El Rey\" SA", "\"\""}}},
+         "a\tb\n\"\t5\n\"\t6\n7\t\"\n\"El Rey\" SA\t\"\"\n\"open\t5",
+         {{"a", "b"}, {"\"", "5"}, {"\"", "6"}, {"7", "\""}, {"\"El Rey\" SA", "\"\""}, {"\"open", "5"}}},
         {u'\t', "1\t\"of 5\"\"\n\tand 6\"\"\"\t7", {{"1", "of 5\"\n\tand 6\"", "7"}}},
-        {u'\t', "1\t\"open\t7\n2\tx\t8\n3\t5\"\t9", {{"1", "\"open", "7"}, {"2", "x", "8"}, {"3", "5\"", "9"}}},
         {u'\t', "a\tb\n1\t\"two\nlines,\ta tab\"", {{"a", "b"}, {"1", "two\nlines,\ta tab"}}},
         {0, "a\0b,c\nd\0\0"_ba, {{u"a\0b,c"_s}, {"d"}}},
         {u',', "\xFF\xFE\xE9\0,\0b\0"_ba, {{"é", "b"}}}};
@@ -92,19 +85,6 @@ TEST(TextDetection, FindsDelimiterAndDecimalSeparator)
         EXPECT_EQ(format.Delimiter.unicode(), delimiter) << text.toStdString();
         EXPECT_EQ(format.DecimalSeparator.unicode(), decimal) << text.toStdString();
     }
-}
-
-TEST(TextDetection, ABlankBehindEachDelimiterBelongsToIt)
-{
-    const std::pair<QByteArray, QByteArray> cases[] = {
-        {"Navn, Kommer, Allergi\nPer, ja, \nEva, nei, egg", "Navn,Kommer,Allergi\nPer,ja,\nEva,nei,egg"},
-        {"Navn; Pris\r\nBrod, fint; 3,50\r\nOst; 7", "Navn;Pris\r\nBrod, fint;3,50\r\nOst;7"},
-        {"\"a\", \"b\"\n\"1, 2\", \" 3\"", "\"a\",\"b\"\n\"1, 2\",\" 3\""},
-        {"a,b\n1, 2", {}},
-        {"a\tb, c\n1\td, e", {}},
-        {"name\nSmith, John\nDoe, Jane", {}}};
-    for (const auto& [text, expected] : cases)
-        EXPECT_EQ(WithoutBlanksBehindDelimiter(text, TEncoding::UTF8()), expected.isEmpty() ? text : expected);
 }
 
 TEST(TextDetection, OpenNumbersAreReadAsTheUsersSpreadsheetsWriteThem)

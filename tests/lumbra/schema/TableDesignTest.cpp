@@ -579,26 +579,6 @@ TEST(TableDesign, TextsThatANewTypeCannotReadAreCounted)
     }
 }
 
-TEST(TableDesign, ColumnsThatBecomeUntypedAreFoundUnlessTheyAreKeys)
-{
-    TWorkbench bench("create table p(id integer primary key);"
-                     "create table t(id primary key, loose, [made up] price, amount real, note text)");
-    TSQLiteTableInfo& design = bench.Design("t");
-    Column(design, "loose").SetFieldName("renamed");
-    Column(design, "amount").SetSQLType("");
-    AddColumn(design, "owner");
-    auto& key = AddItem<TSQLiteForeignKeyInfo>(design.GetForeignKeys());
-    key.SetParentTableName("p");
-    key.GetChildKey()->Add("owner");
-    for (const char* type : {"", "kg", "Rand", "money", "decimal(10,2)", "varchar(9)", "memo", "date", "blob"})
-        AddColumn(design, Format("new %s", type)).SetSQLType(type);
-
-    EXPECT_EQ(FindNewUntypedColumns(bench.Connection(), &bench.Stored("t"), design),
-              QStringList({"amount", "new ", "new kg", "new Rand"}));
-    EXPECT_EQ(FindNewUntypedColumns(bench.Connection(), nullptr, design),
-              QStringList({"renamed", "made up", "amount", "new ", "new kg", "new Rand"}));
-}
-
 TEST(TableDesign, ValuesOfDeletedColumnsAreCounted)
 {
     TWorkbench bench("create table t(a, [b c], d, e); insert into t values (1, 'x', null, 0), (2, '', null, null)");

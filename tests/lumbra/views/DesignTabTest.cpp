@@ -284,29 +284,6 @@ TEST_F(DesignTab, ATypeThatWouldChangeOrNotReadStoredValuesIsAppliedOnlyAfterAQu
     EXPECT_THAT(RunShell(file, "select phone from t"), ElementsAre("6704059205", "12,5"));
 }
 
-TEST_F(DesignTab, WhoWritesADecimalCommaIsAskedOnceAboutNewColumnsWithoutAType)
-{
-    QLocale::setDefault(QLocale(QLocale::German));
-    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
-    const QString file = Program.OpenNew("create table other(a)");
-    Program.Trigger("acNewTable");
-    Enter(Designer(), {{"TableName", "bales"}});
-    Add("Columns", "Fields", {Entering({{"FieldName", "transport"}})});
-    {
-        const TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Yes")});
-        Press("Apply");
-        EXPECT_TRUE(IsModified());
-        Press("Apply");
-        EXPECT_TRUE(user.Texts().value(0).contains(
-            "12,5 is stored as a text, and sums are wrong. These columns have none:\ntransport\n"));
-    }
-    Add("Columns", "Fields", {Entering({{"FieldName", "price"}, {"SQLType", "MONEY"}})});
-    const TDialogDriver nobodyIsAsked;
-    Press("Apply");
-    EXPECT_FALSE(IsModified());
-    EXPECT_THAT(RunShell(file, "select name from pragma_table_info('bales')"), ElementsAre("transport", "price"));
-}
-
 TEST_F(DesignTab, ALongApplyHandlesEventsButNoInput)
 {
     const QString file =

@@ -10,8 +10,6 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
 
-#include <QLocale>
-
 #include <cmath>
 
 using enum TStorageClass;
@@ -108,17 +106,6 @@ bool IsNameForReference(const TField& field, const QString& text)
            std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
 }
 
-/// Behind the last decimal that the column shows, other digits are a new number, typed without a look at the old one.
-static void CheckIsNotAppended(const TField& field, const TRecordBuffer& record, const QString& text)
-{
-    const QString former = field.EditedTextIn(record);
-    const qsizetype decimals = field.GetDisplayFormat().section(u'.', 1).size();
-    const bool isWhole = decimals > 0 && former.section(QLocale().decimalPoint(), 1).size() == decimals;
-    if (isWhole && text.size() > former.size() && text.startsWith(former) && text[former.size()].isDigit())
-        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName()) + ". " +
-                             Localize("It has more decimals than the column shows."));
-}
-
 void WriteTypedText(TField& field, const QString& text)
 {
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
@@ -127,27 +114,10 @@ void WriteTypedText(TField& field, const QString& text)
     // Where nothing is typed, the record refers to nothing, and another one may have no number either.
     if (text.isEmpty() && (rows->IsReference(field) || rows->IsOptionalAndUnique(field)))
         return field.Clear();
-    // Whoever types a customer's name would go on guessing.
-    if (IsNameForReference(field, text))
-        throw EDatabaseError(Localize("'%s' is not a valid value for field '%s'. It takes the number of a record in "
-                                      "another table; in the grid, \"...\" finds it.",
-                                      text, field.GetDisplayName()));
     const QVariant former = ReadStoredValue(field);
-    const TStorageClass storage = StorageClassOf(former);
-    if (field.IsNumber() && (storage == Integer || storage == Float)) {
-        const TRecordBuffer& record = *rows->GetActiveRecord();
-        // The cell may show it with more zeros.
-        if (text == field.TextIn(record, TTextForm::Edit))
-            return;
-        CheckIsNotAppended(field, record, text);
-    }
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
-    const auto whole =
-        type == ftLargeint ? TryStrToInt64Grouped(text, {settings.DecimalSeparator, u' '}) : std::nullopt;
-    if (whole)
-        return field.SetText(QString::number(*whole));
     // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
     if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
         return field.SetText(ReadableText(field, text));

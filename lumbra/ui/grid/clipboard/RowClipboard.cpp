@@ -1,9 +1,9 @@
 #include "lumbra/ui/grid/clipboard/RowClipboard.h"
 
 #include "lumbra/formats/ExportToJSON.h"
-#include "lumbra/formats/ExportToSheet.h"
 #include "lumbra/formats/ExportToText.h"
 #include "lumbra/formats/RowSnapshot.h"
+#include "lumbra/formats/TextDetection.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
 #include "platform/rtl/Guard.h"
@@ -72,14 +72,10 @@ QByteArray ExportRows(TDataSetExporter& exporter, const IRowSource& rows)
     return buffer.data();
 }
 
-/// LibreOffice Calc takes this before plain text, and no other program does. The whole name counts.
-const QString CalcFormat = R"(application/x-openoffice-sylk;windows_formatname="Sylk")";
-
 /// The clipboard's content after a copy. The clipboard owns it.
 class TRowsMimeData : public QMimeData {
 public:
-    TRowsMimeData(const IRowSource& rows, const QString& privateFormat)
-        : FRows(rows), FCodeColumns(FindCodeColumns(FRows))
+    TRowsMimeData(const IRowSource& rows, const QString& privateFormat) : FRows(rows)
     {
         if (!privateFormat.isEmpty())
             setData(privateFormat, QByteArray(1, '\0'));
@@ -90,17 +86,12 @@ public:
         QStringList names;
         for (const TRowFormat& format : RowFormats)
             names.append(format.Name);
-        if (!FCodeColumns.empty())
-            names.append(CalcFormat);
         return names + QMimeData::formats();
     }
 
 protected:
     QVariant retrieveData(const QString& name, QMetaType type) const override
     {
-        if (name == CalcFormat && !FCodeColumns.empty())
-            return GuardOr(QVariant(),
-                           [&] { return QVariant(ExportToSheet(FRows, FCodeColumns, !IsLoneValue(FRows))); });
         const auto format = std::ranges::find(RowFormats, name, &TRowFormat::Name);
         if (format == std::end(RowFormats))
             return QMimeData::retrieveData(name, type);
@@ -115,7 +106,6 @@ protected:
 
 private:
     TRowSnapshot FRows;
-    std::vector<bool> FCodeColumns;
 };
 
 /// Lends an exporter's choice of rows and fields to the clipboard.
@@ -176,6 +166,40 @@ QByteArray ReadClipboardText()
     return QuoteCells(TEncoding::UTF16LE().GetString(*cells), plain).replace(innerTab, u'\t').toUtf8();
 }
 
+/// In each line, and nothing else: a column of prices, as sheets in a browser give it.
+bool HoldsDecimalCommas(const QByteArray& text)
+{
+    static const QRegularExpression column("\\A([-+]?\\d[\\d.]*,\\d+[ \r]*(\n|\\z))++\\z");
+    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(QString::fromUtf8(text)).hasMatch();
+}
+
+QChar FindDelimiter(const QByteArray& text, const TEncoding& encoding)
+{
+    // A single column has no delimiter, but perhaps names with a comma or a quote.
+    if (ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(text))
+        return u'\t';
+    QBuffer stream;
+    stream.setData(text);
+    stream.open(QIODevice::ReadOnly);
+    return DetectDelimiter(stream, encoding);
+}
+
+/// People write a list with a blank behind each comma.
+QByteArray WithoutBlanksBehind(QChar delimiter, const QByteArray& text)
+{
+    QByteArray result;
+    bool isQuoted = false, isBehind = false;
+    for (const char character : text) {
+        isBehind = isBehind && character == ' ';
+        if (isBehind)
+            continue;
+        result += character;
+        isQuoted ^= character == '"';
+        isBehind = !isQuoted && character == delimiter.toLatin1();
+    }
+    return result;
+}
+
 } // namespace
 
 void CopyRowsToClipboard(const IRowSource& rows, const QString& privateFormat)
@@ -205,27 +229,7 @@ QString ReadValueFromClipboard()
     return oneLine.match(QGuiApplication::clipboard()->text()).captured(1);
 }
 
-bool ClipboardHoldsRows()
-{
-    if (QGuiApplication::clipboard()->text().contains(u'\t'))
-        return true;
-    const auto rows = ClipboardHasFormat(SheetCells) ? ReadRowsFromClipboard(TFirstRow::Values) : nullptr;
-    return rows && rows->GetRowCount() > 1;
-}
-
-bool ClipboardHoldsRecords()
-{
-    return ClipboardHasFormat(std::rbegin(RowFormats)->Name) && ClipboardHoldsRows();
-}
-
-/// In each line, and nothing else: a column of prices, as sheets in a browser give it.
-static bool HoldsDecimalCommas(const QByteArray& text)
-{
-    static const QRegularExpression column("\\A([-+]?\\d[\\d.]*,\\d+[ \r]*(\n|\\z))++\\z");
-    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(QString::fromUtf8(text)).hasMatch();
-}
-
-std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
+std::unique_ptr<TImportedRows> ReadRowsFromClipboard(const TDataSet& target)
 {
     const TRowFormat* format = FindBestFormat();
     if (!format)
@@ -237,10 +241,9 @@ std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow)
     const TWaitCursor waitCursor;
     if (format->Content == TContent::JSON)
         return std::make_unique<TImportedRows>(bytes);
-    if (format->Content == TContent::CSV)
-        return std::make_unique<TImportedRows>(bytes, EncodingOf(bytes), firstRow);
-    // A single column has no delimiter, but perhaps names with a comma or a quote.
-    const bool isFromSheet = ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(bytes);
-    const auto delimiter = isFromSheet ? std::optional<QChar>(u'\t') : std::nullopt;
-    return std::make_unique<TImportedRows>(bytes, TEncoding::UTF8(), firstRow, delimiter);
+    const TEncoding encoding = format->Content == TContent::CSV ? EncodingOf(bytes) : TEncoding::UTF8();
+    const QChar delimiter = FindDelimiter(bytes, encoding);
+    const bool isWritten = format->Content == TContent::Text && (delimiter == u',' || delimiter == u';');
+    return std::make_unique<TImportedRows>(isWritten ? WithoutBlanksBehind(delimiter, bytes) : bytes, encoding,
+                                           delimiter, target);
 }

@@ -14,10 +14,5 @@ void CopyDataSetToClipboard(TDataSet& dataSet, const QList<TBookmark>& bookmarks
 
 /// A text from elsewhere that is one value: a word or a line, also the whole of a copied cell. Empty for anything else.
 QString ReadValueFromClipboard();
-/// A text with tabs, or several cells of a sheet. The lines of a note are no rows.
-bool ClipboardHoldsRows();
-/// Whole records that were copied in a grid.
-bool ClipboardHoldsRecords();
-/// From the most faithful format that the clipboard holds; null without one. Raises for damaged data. What the first
-/// row holds matters only for a text.
-std::unique_ptr<TImportedRows> ReadRowsFromClipboard(TFirstRow firstRow = TFirstRow::Names);
+/// From the most faithful format that the clipboard holds; null without one. Raises for damaged data.
+std::unique_ptr<TImportedRows> ReadRowsFromClipboard(const TDataSet& target);

@@ -140,27 +140,6 @@ TEST(GridClipboard, OffersEachFormatForTheSelectedRowsAndColumns)
     EXPECT_EQ(table.GetRecordCount(), 3);
 }
 
-TEST(GridClipboard, CalcIsOfferedCellsOnlyForValuesThatItWouldSpoil)
-{
-    const QString calc = R"(application/x-openoffice-sylk;windows_formatname="Sylk")";
-    TTestDatabase db("create table t(n int, s text); insert into t values (1, 'a'), (2, '007')");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    grid.SelectRows({0});
-    grid.CopySelection();
-    EXPECT_FALSE(ClipboardHasFormat(calc));
-    grid.SelectRows({1});
-    grid.CopySelection();
-    EXPECT_EQ(GetClipboardBytes(calc), "ID;PLUMBRA\r\nC;X1;Y1;K\"n\"\r\nC;X2;K\"s\"\r\n"
-                                       "C;X1;Y2;K2\r\nC;X2;K\"007\"\r\nE\r\n");
-    EXPECT_EQ(ClipboardText(), "n\ts\r\n2\t007\r\n");
-
-    grid.Click(1, 1);
-    grid.SetCellSelect(true);
-    grid.CopySelection();
-    EXPECT_EQ(GetClipboardBytes(calc), "ID;PLUMBRA\r\nC;X1;Y1;K\"007\"\r\nE\r\n");
-}
-
 TEST(GridClipboard, StoppingTheReadOfASelectionLeavesClipboardAndTableAsTheyWere)
 {
     TTestDatabase db(NumberedTable(20'000));
@@ -262,17 +241,6 @@ TEST(GridClipboard, ASingleValueIsPastedIntoTheCellUnlessAGridHasCopiedIt)
     EXPECT_EQ(table.GetRecordCount(), 2);
 }
 
-TEST(GridClipboard, OneValueIsNotPastedIntoOneOfSeveralSelectedRows)
-{
-    TTestDatabase db(NumberedTable(3));
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    QGuiApplication::clipboard()->setText("new");
-    grid.SelectRows({0, 1});
-    EXPECT_TRUE(RaisedMessage([&] { grid.PasteData(); }).contains("Set Cells To Value"));
-    EXPECT_EQ(table.GetState(), dsBrowse);
-}
-
 TEST(GridClipboard, WhatTheFilterHidesOfAPastedListIsTold)
 {
     TTestDatabase db(NumberedTable(3));
@@ -286,29 +254,24 @@ TEST(GridClipboard, WhatTheFilterHidesOfAPastedListIsTold)
     EXPECT_EQ(grid.Cells(0), QStringList{"2"});
 }
 
-TEST(GridClipboard, RowsWithoutAHeadingKeepTheirFirstRow)
+TEST(GridClipboard, TheFirstRowIsAHeadingOnlyIfItNamesAColumn)
 {
-    const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"27\tLock\t315,5\n27\t\t2\n", "Yes", {"27|Lock|315.5", "27||2.0"}},
-        {"27\t\t315,5\n28\tBolt\t2\n", "Yes", {"27||315.5", "28|Bolt|2.0"}},
-        {"item no\titem\tamount\n27\tLock\t315,5\n", "No", {"27|Lock|315.5"}},
-        {"27\tLock\t315,5\n", nullptr, {"27|Lock|315.5"}},
-        {"code\tx\ty\n27\tLock\t315,5\n", nullptr, {"27|Lock|315.5"}},
-        {"27\tLock\n28\tBolt\n", "Cancel", {}},
+    const std::pair<const char*, QStringList> cases[] = {
+        {"27\tLock\t315,5\n27\t\t2\n", {"27|Lock|315.5", "27||2.0"}},
+        {"27\tLock\t315,5\n", {"27|Lock|315.5"}},
+        {"CODE\tx\ty\n27\tLock\t315,5\n", {"27|Lock|315.5"}},
+        {"27, Lock, 7\n28, \"Bolt, big\", 8\n29, \" x\",9", {"27|Lock|7.0", "28|Bolt, big|8.0", "29| x|9.0"}},
     };
-    for (const auto& [text, answer, rows] : cases) {
+    for (const auto& [text, rows] : cases) {
         SCOPED_TRACE(text);
         TTestDatabase db("create table t(code text, name text, price real)");
         TOpenTable table(db, "t");
         TShownGrid grid(table);
-        grid.OnMapFields = [](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList& dest, const QString& prompt) {
-            EXPECT_TRUE(prompt.startsWith("Rows to be added: "));
-            EXPECT_FALSE(prompt.contains("Lock"));
+        grid.OnMapFields = [](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList& dest, const QString&) {
             dest = {"code", "name", "price"};
         };
         QGuiApplication::clipboard()->setText(text);
-        const auto paste = [&](const TDialogDriver&) { Guard([&] { grid.PasteData({}, TFieldMapping::Ask); }); };
-        answer ? paste(TDialogDriver({Pressing(answer)})) : paste(TDialogDriver());
+        grid.PasteData({}, TFieldMapping::Ask);
         EXPECT_EQ(db.Shell("select * from t"), rows);
     }
 }
@@ -373,32 +336,7 @@ TEST(GridClipboard, AColumnOfDecimalCommasIsOneColumn)
                                                 {"en_US", "1,31\n2,43", 2}}) {
         QLocale::setDefault(QLocale(locale));
         QGuiApplication::clipboard()->setText(text);
-        EXPECT_EQ(ReadRowsFromClipboard(TFirstRow::Values)->GetDataSet().GetFieldCount(), columns) << text;
-    }
-}
-
-TEST(GridClipboard, ColumnsThatTheTableDoesNotShowAreNamed)
-{
-    const std::pair<const char*, const char*> cases[] = {
-        {"code\tMobil\tFax\n27\t555\t556\n", "\nThe table shows no column: Mobil, Fax\n"},
-        {"CODE\tname\n27\tLock\n", nullptr},
-        {"code, name\n27, Lock\n", nullptr},
-        {"code\thidden\n27\tLock\n", "\nThe table shows no column: hidden\n"},
-    };
-    TTestDatabase db("create table t(code text, name text, hidden text)");
-    TOpenTable table(db, "t");
-    table.FieldByName("hidden").SetVisible(false);
-    TShownGrid grid(table);
-    QString shown;
-    grid.OnMapFields = [&](QObject*, TDataSet*, TDataSet*, QStringList&, QStringList&, const QString& prompt) {
-        shown = prompt;
-        throw EAbort();
-    };
-    for (const auto& [text, line] : cases) {
-        QGuiApplication::clipboard()->setText(text);
-        EXPECT_THROW(grid.PasteData({}, TFieldMapping::Ask), EAbort);
-        EXPECT_EQ(shown.contains("shows no column"), line != nullptr) << text;
-        EXPECT_TRUE(!line || shown.contains(line)) << text << shown;
+        EXPECT_EQ(ReadRowsFromClipboard(TDLMemDataSet())->GetDataSet().GetFieldCount(), columns) << text;
     }
 }
 
