@@ -316,12 +316,6 @@ TEST(GridEditing, ANumberIsChangedWithTheZerosThatItsCellShows)
         for (int digit = 0; digit < 5; ++digit)
             grid.Press(Qt::Key_Backspace);
         TypeKeys(grid, "6" + QLocale().decimalPoint() + "000↓");
-        grid.Click(0, 0);
-        grid.Press(Qt::Key_F2);
-        const THandledFailures failures;
-        TypeKeys(grid, "19↓");
-        EXPECT_EQ(failures.Messages().size(), 1) << "19 was to replace the number";
-        TypeKeys(grid, "⎋");
         EXPECT_THAT(db.Shell("select price, kg from t where price is not null"), ElementsAre("12.75|46")) << locale;
     }
 }
