@@ -74,7 +74,7 @@ bool TZentMappingsGrid::HandleKey(const QKeyEvent& key)
 }
 
 TfrmFieldMapping::TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt)
-    : TDialogForm(Localize("Field Mapping")), FSourceDataSet(source), FRowIDField(RowIDFieldOf(dest)),
+    : TMessageWindow(Localize("Field Mapping")), FSourceDataSet(source), FRowIDField(RowIDFieldOf(dest)),
       FFieldsByOrder(FieldsByOrder(source, dest)), FGrid(new TZentMappingsGrid(this))
 {
     SetFrame(TFormFrame::Sizeable);

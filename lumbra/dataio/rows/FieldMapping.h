@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lumbra/core/dataset/MemDataSet.h"
-#include "lumbra/ui/forms/DialogForm.h"
+#include "lumbra/ui/forms/MessageWindow.h"
 #include "lumbra/ui/grid/DBGrid.h"
 
 /// A grid whose first column picks from a list and whose others cannot be changed.
@@ -23,7 +23,7 @@ protected:
 /// that is no column, and for hidden fields of the source. Where no name matches, they pair in their order: with the
 /// column that numbers the records if there are as many fields as columns, else without it.
 /// The source must outlive the dialog.
-class TfrmFieldMapping : public TDialogForm {
+class TfrmFieldMapping : public TMessageWindow {
     Q_OBJECT
 public:
     TfrmFieldMapping(const TDataSet& source, const TDataSet& dest, const QString& prompt);

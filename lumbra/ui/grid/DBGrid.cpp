@@ -155,9 +155,10 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     TWriteProgress progress(*target, Localize("Pasting..."), rows->GetRowCount());
     rows->BeforeRow = {&progress, &TWriteProgress::NextRow};
     // Otherwise what is typed instead of the refused rows would replace the last record.
-    auto openNewRow = qScopeGuard([&target, wasOpen = IsInEmptyRow(*target)] {
-        if (target && wasOpen && target->GetState() == dsBrowse)
-            Guard([&] { target->Append(); });
+    const TInsertion open = IsInEmptyRow(*target) ? GetInsertion(*target) : nullptr;
+    auto openNewRow = qScopeGuard([&] {
+        if (target && open && target->GetState() == dsBrowse)
+            Guard([&] { (target.data()->*open)(); });
     });
     rows->InsertInto(*target, sourceFields, destFields);
     openNewRow.dismiss();
