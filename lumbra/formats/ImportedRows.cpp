@@ -231,8 +231,8 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const QVariant value = pair.Source->ValueIn(record);
         const bool isStored = FJSON && !VarIsNull(FStoredValues.at(pair.SourceIndex));
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
-        if (FJSON)
-            CheckDigits(*pair.Dest, stored ? *stored : value);
+        if (FJSON && TextFieldTypes.Contains(pair.Source->GetDataType()))
+            CheckDigits(*pair.Dest, value.toString());
         // An empty cell of a sheet refers to nothing, as one that is emptied by hand.
         if (FSettings && statement && value.toString().isEmpty() && statement->IsReference(*pair.Dest))
             pair.Dest->Clear();
