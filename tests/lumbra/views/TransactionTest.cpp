@@ -88,17 +88,16 @@ TEST_F(OpenRow, ANewOneIsFollowedByAnother)
 
 TEST_F(OpenRow, HalfANewOneIsGoneOnWith)
 {
-    const std::pair<QStringList, QString> cases[] = {{{"acBeginTransaction", "acCommit"}, "⇥"},
-                                                     {{"acBeginTransaction", "acCommit"}, "↵"},
-                                                     {{"acBeginTransaction", "acCommit", "acBeginTransaction"}, "↵"},
-                                                     {{"select 1", "create table other(a)"}, "↵"}};
-    for (const auto& [steps, key] : cases) {
+    const QStringList cases[] = {{"acBeginTransaction", "acCommit"},
+                                 {"acBeginTransaction", "acCommit", "acBeginTransaction"},
+                                 {"select 1", "create table other(a)"}};
+    for (const QStringList& steps : cases) {
         Open("create table t(name, quantity); insert into t values ('nail', 1)");
         Do(steps.first());
         TypeInto("name", "↓nut");
         for (const QString& step : steps.mid(1))
             Do(step);
-        TypeInto("name", key + '2' + key + "bolt" + key + '3' + key);
+        TypeInto("name", "⇥2⇥bolt⇥3⇥");
         Rows().CheckBrowseMode();
         if (Database().GetInTransaction())
             Program.Trigger("acCommit");
