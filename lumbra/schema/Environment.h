@@ -2,8 +2,6 @@
 
 #include <QStringList>
 
-#include <chrono>
-
 // What this room needs of the settings and the windows, which stand after it. Main thread only.
 
 /// The user's choices about opening and showing databases.
@@ -36,8 +34,6 @@ public:
     virtual bool IsActive() const = 0;
     /// The focus is in the editor of a grid's cell, or a mouse button is down.
     virtual bool IsEditingInGrid() const = 0;
-    /// A key, a click or a move of the mouse has just been made in a grid, and the next one goes by the same rows.
-    virtual bool IsAimingInGrid() const = 0;
-    /// Since somebody has typed or clicked in a grid.
-    virtual std::chrono::milliseconds GetGridRest() const = 0;
+    /// A key, a click or a move of the mouse came in the last seconds, and the next one goes by the same rows.
+    virtual bool HasRecentInput() const = 0;
 };

@@ -190,11 +190,7 @@ private:
     struct TWindowLink : IMainWindow {
         bool IsActive() const override { return !Target || Target->IsActive(); }
         bool IsEditingInGrid() const override { return Target && Target->IsEditingInGrid(); }
-        bool IsAimingInGrid() const override { return Target && Target->IsAimingInGrid(); }
-        std::chrono::milliseconds GetGridRest() const override
-        {
-            return Target ? Target->GetGridRest() : std::chrono::milliseconds::max();
-        }
+        bool HasRecentInput() const override { return Target && Target->HasRecentInput(); }
 
         const IMainWindow* Target = nullptr;
     };

@@ -118,14 +118,19 @@ QVariant TIntegerField::ToRecordValue(const QVariant& value) const
 
 QVariant TBooleanField::ToRecordValue(const QVariant& value) const
 {
-    if (IsText(value)) {
-        const QString text = Trim(value.toString());
-        if (StartsText(text, "true"))
-            return true;
-        if (StartsText(text, "false"))
-            return false;
-    }
-    return VarToBool(value);
+    const std::optional<bool> entered = IsText(value) ? TryStrToYesOrNo(value.toString()) : std::nullopt;
+    return entered ? *entered : VarToBool(value);
+}
+
+std::optional<bool> TryStrToYesOrNo(const QString& text)
+{
+    const QString word = Trim(text);
+    const auto begins = [&](const QString& name) { return !word.isEmpty() && StartsText(word, name); };
+    if (begins("true") || begins("yes") || begins(Localize("Yes")))
+        return true;
+    if (begins("false") || begins("no") || begins(Localize("No")))
+        return false;
+    return TryStrToBool(word);
 }
 
 QVariant TFloatField::ToRecordValue(const QVariant& value) const

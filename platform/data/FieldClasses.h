@@ -39,6 +39,9 @@ protected:
     QVariant ToRecordValue(const QVariant& value) const override;
 };
 
+/// What a person writes for yes and no, in English or in the program's language, or a number. None for any other text.
+std::optional<bool> TryStrToYesOrNo(const QString& text);
+
 /// A double, or a whole number too large for one, written with the user's decimal separator. A display format such as
 /// "0.00" or "#,##0.0#" shapes the display text; the edit text always has every digit.
 class TFloatField : public TField {

@@ -12,9 +12,6 @@ namespace {
 constexpr std::chrono::milliseconds PollInterval(100);
 /// The pause after a refresh, as a multiple of the time that it took.
 constexpr int PauseFactor = 10;
-/// At a paper, or at the next piece.
-constexpr std::chrono::seconds LongLook(20);
-constexpr std::chrono::minutes LongestBreak(5);
 
 } // namespace
 
@@ -131,12 +128,7 @@ void TRowsViewModel::CheckAutoRefresh()
     const TVersions versions = GetVersions();
     // After a rollback the rows on show are not merely old: they were never stored.
     const bool mayWait = versions.Rollbacks == FLoaded.Rollbacks;
-    if (isOnShow && mayWait && versions != FLoaded && FWindow.IsAimingInGrid())
-        return;
-    // Whoever sees a new record go that doesn't match the filter, while the next one is open behind it, types it again.
-    if (FDataSet->IsEditing() && FDataSet->HasMisplacedRows() && mayWait && versions.Schema == FLoaded.Schema)
-        return;
-    if (FDataSet->IsEditing() && OnlyOthersHaveWritten(versions))
+    if (isOnShow && mayWait && versions != FLoaded && FWindow.HasRecentInput())
         return;
     const bool isOutdated = FDataSet->GetActive() ? versions != FLoaded : FHasRows && versions.Schema != FLoaded.Schema;
     if (FSettings.GetAutoRefreshData() && isOutdated)
@@ -146,36 +138,25 @@ void TRowsViewModel::CheckAutoRefresh()
         return;
     // Nobody has asked for this refresh, so the window must not stand still for another program's lock.
     const TDLSQLiteDatabase::TNoWaiting noWaiting(*FDataSet->GetDatabase());
-    const bool keepsPlaces = isOnShow && OnlyOthersHaveWritten(versions) && IsInUse();
     const auto refresh = [&] {
-        if (mayWait && ShouldRefreshInPlace(versions, keepsPlaces))
+        if (mayWait && ShouldRefreshInPlace(versions))
             RunRefreshInPlace(versions);
-        else if (!mayWait || (FPause.hasExpired() && !keepsPlaces))
+        else if (!mayWait || FPause.hasExpired())
             FDataSet->GetActive() ? OnUnaskedWork([this] { RunRefresh(); }) : RunRefresh();
     };
     // The first loading is part of what the user has opened.
-    FHasRows ? FDataSet->RefreshUnasked(refresh) : refresh();
-}
-
-/// Whoever types down a list goes on with the next row as he has seen it, and mends the last value by the arrow that
-/// leads back to it. Sorted anew by what he has typed, it would be another list.
-bool TRowsViewModel::IsInUse() const
-{
-    return FDataSet->IsInWork() && FWindow.GetGridRest() < (FDataSet->HasUnsortedRows() ? LongestBreak : LongLook);
-}
-
-/// Whoever enters a list while another program writes all the time is not to be interrupted after each row.
-bool TRowsViewModel::OnlyOthersHaveWritten(const TVersions& versions) const
-{
-    TVersions withTheirs = FLoaded;
-    withTheirs.Data = versions.Data;
-    return versions != FLoaded && versions == withTheirs;
+    if (!FHasRows)
+        refresh();
+    else if (versions.ForeignChanges != FLoaded.ForeignChanges)
+        FDataSet->RefreshKeepingChoice(refresh);
+    else
+        FDataSet->RefreshUnasked(refresh);
 }
 
 /// A sort takes long, so the values on show are renewed before it and while it waits, though never in its stead.
-bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions, bool keepsPlaces) const
+bool TRowsViewModel::ShouldRefreshInPlace(const TVersions& versions) const
 {
-    const bool sortIsDue = FShown != FLoaded && FPause.hasExpired() && !keepsPlaces;
+    const bool sortIsDue = FShown != FLoaded && FPause.hasExpired();
     return FDataSet->CanRefreshInPlace() && versions != FShown && versions.Schema == FLoaded.Schema && !sortIsDue &&
            FPauseInPlace.hasExpired();
 }

@@ -82,9 +82,7 @@ private:
     void OptionChanged();
     void CheckAutoRefresh();
     bool CanRefresh() const;
-    bool IsInUse() const;
-    bool OnlyOthersHaveWritten(const TVersions& versions) const;
-    bool ShouldRefreshInPlace(const TVersions& versions, bool keepsPlaces) const;
+    bool ShouldRefreshInPlace(const TVersions& versions) const;
     void RunRefresh();
     void RunRefreshInPlace(const TVersions& versions);
     bool TryLoading(const std::function<void()>& load, QDeadlineTimer& pause);

@@ -448,14 +448,8 @@ void TDLSQLDataSet::InternalClose()
     FTableShape = {};
     FInternalTableName.clear();
     FKeyCollations.clear();
-    FEofReached = FCounted = FHasMisplacedRows = FHasUnsortedRows = FIsView = FReloadRefused = FRenumbered = false;
+    FEofReached = FCounted = FHasMisplacedRows = FIsView = FReloadRefused = FRenumbered = false;
     Uninitialize();
-}
-
-bool TDLSQLDataSet::IsInWork() const
-{
-    // Nobody types through a view or a joined result: there the old values would only mislead.
-    return GetCanModify() && !FIsView && (!FKeyedRows || !FKeyedRows->GetQuery().Condition.isEmpty());
 }
 
 bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const

@@ -53,13 +53,6 @@ public:
     void SetKeepOrderClause(bool value) { FKeepOrderClause = value; }
     bool GetSmartBuffering() const { return FSmartBuffering; }
     void SetSmartBuffering(bool value);
-    /// Rows are on show where the next loading will not put them, or that it will leave out.
-    bool HasMisplacedRows() const { return FHasMisplacedRows; }
-    /// The rows have an order or a filter of the user's own, through which he may be typing his way: the next loading
-    /// may move the row where he is, and bring others between those that he is yet to write.
-    bool IsInWork() const;
-    /// That order is by a column that he has written.
-    bool HasUnsortedRows() const { return FHasUnsortedRows; }
     bool GetRefreshAfterInsert() const { return FRefreshAfterInsert; }
     /// Switch it off for bulk inserts: until it is on again, new rows are not read back and stay where they
     /// were put.
@@ -268,7 +261,6 @@ private:
     void SetRowID(const QVariant& rowID);
     QList<const TField*> GetColumnFields() const;
     QList<const TField*> GetModifiedFields() const;
-    bool HasWrittenOrder() const;
     bool ReadBack(const QList<const TField*>& fields, const TRowKey& key, TBlobLoading blobs);
 
     TDLSQLiteDatabase* FDatabase = nullptr;
@@ -327,6 +319,4 @@ private:
     bool FRenumbered = false;
     /// The window has rows where they were put, and so does not fit together with those that SQLite sends next.
     bool FHasMisplacedRows = false;
-    /// Since the last loading the user has written a column that the rows are sorted by.
-    bool FHasUnsortedRows = false;
 };

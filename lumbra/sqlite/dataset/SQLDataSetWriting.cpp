@@ -126,21 +126,8 @@ std::optional<qint64> TDLSQLDataSet::WriteRecord(qint64 position)
         throw;
     }
     FHasMisplacedRows |= !FKeyedRows && !GetStore()->AllRecordsLoaded();
-    // A table in its own order has none to look at, and thousands of its rows may be written at once.
-    FHasUnsortedRows = FHasUnsortedRows || (!FKeyedRows && HasWrittenOrder());
     FollowSortedRows();
     return placed;
-}
-
-/// Whether the rows are sorted by a column that has just been written.
-bool TDLSQLDataSet::HasWrittenOrder() const
-{
-    // A query of the user's own has its order at its end.
-    const qsizetype start = FCurrentSQL.lastIndexOf("order by", -1, Qt::CaseInsensitive);
-    const QString order = FOrderClause + (start < 0 ? QString() : FCurrentSQL.mid(start));
-    return std::ranges::any_of(GetModifiedFields(), [&](const TField* field) {
-        return order.contains(FieldOriginName(*field), Qt::CaseInsensitive);
-    });
 }
 
 void TDLSQLDataSet::AppendKeepingNulls()

@@ -6,7 +6,6 @@
 #include "lumbra/ui/grid/columns/GridFilter.h"
 #include "lumbra/ui/grid/columns/GridSorting.h"
 #include "platform/rtl/Guard.h"
-#include "platform/rtl/Localize.h"
 #include "platform/rtl/MainThread.h"
 
 #include <QApplication>
@@ -14,7 +13,6 @@
 #include <QDesktopServices>
 #include <QInputMethod>
 #include <QKeyEvent>
-#include <QToolTip>
 
 TZentDBGridDX::TZentDBGridDX(QWidget* parent)
     : TControl(parent), FView(new TGridView(this)), FData(std::make_unique<TZentGridDBDataController>(*FView)),
@@ -61,13 +59,6 @@ void TZentDBGridDX::ConnectParts()
     // With room for the next characters.
     FEditing->OnTextTyped = {this, [this](int column, const QString& text) { FitText(column, text + "1H"); }};
 
-    ConnectGuarded(FView, &TGridView::ClickRefused, this, [this](const QPoint& place) {
-        const QString reason = Localize("Another record has come here since. Click once more.");
-        QToolTip::showText(place, reason, FView);
-        // Whoever types on without looking up means the record that he has missed.
-        if (TDataSet* dataSet = FData->GetOpenDataSet())
-            dataSet->LoseChoice(reason);
-    });
     ConnectGuarded(FView, &TGridView::CellClicked, this, [this](const TCellClick& click) { CellClicked(click); });
     ConnectGuarded(FView, &TGridView::CellDoubleClicked, this, [this] { CellDoubleClicked(); });
     ConnectGuarded(FView, &TGridView::CurrentColumnChanged, this, [this] { UpdateSelectedField(); });
@@ -177,9 +168,9 @@ void TZentDBGridDX::DataSetChanged()
 {
     if (!FData->GetOpenDataSet())
         FData->Columns.clear();
-    // The next click of a mouse that rests on a column must not hit its neighbour, because another program has written.
+    // The next click on a column must not hit its neighbour because another program has written.
     const TDataSet* dataSet = FData->GetDataSet();
-    FMayWiden |= !dataSet || !dataSet->IsRefreshedUnasked() || !FView->underMouse();
+    FMayWiden |= !dataSet || !dataSet->IsRefreshedUnasked();
     if (!std::exchange(FAdjustQueued, true))
         MainThread::Post([this] { AdjustColumns(); }, this);
 }

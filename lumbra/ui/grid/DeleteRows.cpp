@@ -6,7 +6,6 @@
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/ShownRow.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
-#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DataController.h"
 #include "lumbra/ui/grid/StoppableWork.h"
@@ -21,14 +20,14 @@ QString DeletionQuestion(bool several)
     return several ? Localize("Delete all selected records?") : Localize("Delete record?");
 }
 
-bool ConfirmRowDeletion(const TDataSet& dataSet, bool several, const QString& hint = {})
+bool ConfirmRowDeletion(const TDataSet& dataSet, bool several)
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(&dataSet);
     QList<TQualifiedName> tables;
     for (const TTableInfoRec& table : rows ? rows->GetTableInfoRecs() : TTableInfoRecs())
         tables.append({table.DatabaseName, SplitQualifiedName(table.TableName).Name});
     const QString cascade = rows ? DescribeCascade(*rows->GetDatabase(), tables) : QString();
-    return ConfirmLoss(DeletionQuestion(several) + hint + cascade);
+    return ConfirmLoss(DeletionQuestion(several) + cascade);
 }
 
 QString ChangedText(bool several)
@@ -131,23 +130,14 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
     const QPointer<TDataSet> dataSet = data.GetWritableDataSet();
     if (!dataSet || dataSet->IsEmpty())
         return;
-    // It may have opened by itself behind a row that was typed, and nobody is to believe that he has deleted that.
+    // There is nothing to lose in it.
     if (data.View.GetSelection().IsEmpty() && IsInUntouchedRow(*dataSet))
         return dataSet->Cancel();
     // While the question stands, rows can move and change. "All" means the same afterwards, and takes long to list.
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());
     QList<TShownRow> rows = selection.IsAll() ? QList<TShownRow>() : data.GetShownSelection();
-    // In a spreadsheet the same key empties the cell. Of a long note Backspace takes the last character.
-    const bool mayMeanCell = data.View.GetSelection().IsEmpty() && dataSet->GetState() != dsInsert &&
-                             !IsNote(data.View.GetCurrentCell().data(Qt::EditRole).toString());
-    QString hint;
-    if (mayMeanCell)
-        hint = "\n\n" + Localize("Backspace empties only the cell.");
-    else if (data.View.GetCellSelect())
-        hint =
-            "\n\n" + Localize("\"Set Cells To Null\" from the menu of the right mouse button empties only the cells.");
-    if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1, hint))
+    if (confirm == TConfirm::Yes && !ConfirmRowDeletion(*dataSet, selection.CountRows(data.View.RowCount()) > 1))
         return;
     if (!dataSet || dataSet != data.GetWritableDataSet())
         return;

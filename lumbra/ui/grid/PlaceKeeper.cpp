@@ -16,7 +16,6 @@ void TPlaceKeeper::Remember()
     const bool areRead = std::ranges::any_of(bookmarks, [](const TBookmark& each) { return !each.isEmpty(); });
     FRows = areRead || rows.First != FTopRow ? bookmarks : FFormerRows;
     FTopRow = rows.First;
-    FAimed = FData.View.GetAimedRow() < 0 ? -1 : FData.View.GetAimedRow() - rows.First;
     FPointed = FData.View.GetPointedRow() < 0 ? -1 : FData.View.GetPointedRow() - rows.First;
     FCurrent = FData.GetDataSet()->GetBookmark();
     FShowsCurrent = rows.Contains(FData.View.GetCurrentRow());
@@ -34,14 +33,14 @@ std::optional<int> TPlaceKeeper::RowOf(const TBookmark& record) const
 /// None when all rows on show are gone, or cannot be looked for now.
 std::optional<int> TPlaceKeeper::FindTopRow() const
 {
-    // Whoever sees the first row also sees those that come in before it, as in a list with the newest first.
-    if (FTopRow == 0 && FAimed < 0)
+    // Where the first row is on show, those that come in before it are shown too, as in a list with the newest first.
+    if (FTopRow == 0 && FPointed < 0)
         return 0;
     try {
         QList<int> places(FRows.size());
         std::iota(places.begin(), places.end(), 0);
-        if (places.contains(FAimed))
-            places.prepend(FAimed);
+        if (places.contains(FPointed))
+            places.prepend(FPointed);
         for (const int place : std::as_const(places)) {
             if (const std::optional<int> row = RowOf(FRows[place]))
                 return *row - place;
@@ -52,24 +51,12 @@ std::optional<int> TPlaceKeeper::FindTopRow() const
     return std::nullopt;
 }
 
-/// In a list that begins with that row or fits into the window, nothing can be scrolled to keep it in its place. Behind
-/// a long pause the list goes on under the mouse, and the click may still be meant for what was there.
-bool TPlaceKeeper::HasLostAim() const
-try {
-    const TBookmark pointed = FRows.value(FPointed);
-    return !pointed.isEmpty() && RowOf(pointed) != FData.View.GetPointedRow();
-} catch (const ELoadRefused&) {
-    return false;
-}
-
 void TPlaceKeeper::Restore()
 {
     if (FRows.isEmpty())
         return;
     if (FData.GetOpenDataSet())
         FData.View.verticalScrollBar()->setValue(FindTopRow().value_or(FTopRow));
-    if (FData.GetOpenDataSet() && HasLostAim())
-        FData.View.RefuseAimedClick();
     FFormerRows = std::exchange(FRows, {});
     const int formerTop = std::exchange(FTopRow, FData.View.GetTopRow());
     // The row that has taken the place of one that is gone is not what the user looks at.

@@ -7,8 +7,8 @@
 class TZentGridDBDataController;
 
 /// Keeps the rows of a grid under the mouse while refreshes that nobody has asked for bring and take others: the row
-/// at which the mouse is aimed stays where it is, or else the first one on show that is still there. The data
-/// controller owns it.
+/// at which the mouse points stays where it is, or else the first one on show that is still there. The data controller
+/// owns it.
 class TPlaceKeeper {
 public:
     explicit TPlaceKeeper(TZentGridDBDataController& data) : FData(data) {}
@@ -21,7 +21,6 @@ public:
 private:
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
-    bool HasLostAim() const;
 
     TZentGridDBDataController& FData;
     /// Of the rows on show, from the top; none while nothing is remembered.
@@ -30,8 +29,6 @@ private:
     QList<TBookmark> FFormerRows;
     int FTopRow = 0;
     /// The one under the mouse among them, or -1.
-    int FAimed = -1;
-    /// The same, however long the mouse has rested.
     int FPointed = -1;
     TBookmark FCurrent;
     bool FShowsCurrent = false;

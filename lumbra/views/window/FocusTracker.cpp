@@ -13,11 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Many people click twice more slowly than a double click allows, or look first at what they have clicked. Who types
-/// down a column looks at his paper meanwhile.
-constexpr auto SlowestNextInput = 4s;
-/// From the last move of the mouse to its click.
-constexpr auto SlowestClick = 1s;
+constexpr auto SlowestNextInput = 3s;
 
 TZentDBGrid* GridAround(QWidget* control)
 {
@@ -41,11 +37,6 @@ bool TFocusTracker::IsActive() const
     return FForm.isActiveWindow() && !IsInsideCommand();
 }
 
-std::chrono::milliseconds TFocusTracker::GetGridRest() const
-{
-    return FSinceInput.isValid() ? std::chrono::milliseconds(FSinceInput.elapsed()) : std::chrono::milliseconds::max();
-}
-
 /// Whoever clicks or types in a list goes by the rows as he has seen them: the next click must not hit another one in
 /// the same place, nor the next value go into another one.
 bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
@@ -56,22 +47,15 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseButtonDblClick:
     case QEvent::KeyPress:
     case QEvent::InputMethod:
-        if (isInGrid()) {
-            FNextInput.setRemainingTime(SlowestNextInput);
-            FSinceInput.start();
-        }
-        break;
     case QEvent::MouseMove:
-        // Most controls hear of it only while a button is pressed, and the windows always.
-        if (isInGrid() || watched->isWindowType())
-            FNextInput = std::max(FNextInput, QDeadlineTimer(SlowestClick));
+        // Most controls hear of the mouse only while a button is pressed, and the windows always.
+        if (isInGrid() || (event->type() == QEvent::MouseMove && watched->isWindowType()))
+            FNextInput.setRemainingTime(SlowestNextInput);
         break;
-    case QEvent::Hide:
-        // Rows that come back into view have yet to be looked at.
-        if (qobject_cast<TZentDBGrid*>(watched)) {
+    case QEvent::Show:
+        // Rows that come into view have yet to be looked at.
+        if (qobject_cast<TZentDBGrid*>(watched))
             FNextInput = {};
-            FSinceInput.invalidate();
-        }
         break;
     default: break;
     }

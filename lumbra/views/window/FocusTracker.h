@@ -4,7 +4,6 @@
 #include "lumbra/shell/MainViewModel.h"
 
 #include <QDeadlineTimer>
-#include <QElapsedTimer>
 
 class TForm;
 class TZentDBGrid;
@@ -26,8 +25,7 @@ public:
 
     bool IsActive() const override;
     bool IsEditingInGrid() const override;
-    bool IsAimingInGrid() const override { return !FNextInput.hasExpired(); }
-    std::chrono::milliseconds GetGridRest() const override;
+    bool HasRecentInput() const override { return !FNextInput.hasExpired(); }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -37,8 +35,6 @@ private:
     void FollowGrid(TZentDBGrid* grid);
 
     const TForm& FForm;
-    /// Runs since the last input in a grid, for as long as the next one may follow it.
+    /// Runs since the last input, for as long as the next one may follow it.
     QDeadlineTimer FNextInput;
-    /// Invalid when no grid is being worked in.
-    QElapsedTimer FSinceInput;
 };

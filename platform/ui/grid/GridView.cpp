@@ -10,11 +10,7 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
 constexpr int LinePadding = 5;
-/// Whoever reads a row, or hears on the phone which one it is, clicks where the mouse has been all the time.
-constexpr auto LongestAim = 30s;
 
 } // namespace
 
@@ -160,26 +156,9 @@ int TGridView::ColumnAt(int x) const
     return x < GetIndicatorWidth() ? -1 : FHeader->logicalIndexAt(x - GetIndicatorWidth());
 }
 
-void TGridView::RefuseAimedClick()
+int TGridView::GetPointedRow() const
 {
-    FMissedAim = FAim;
-}
-
-bool TGridView::RefusesClick(const QMouseEvent& mouse)
-{
-    // A hand that trembles hasn't aimed anew.
-    const bool isMissed = FMissedAim && (mouse.pos() - *FMissedAim).manhattanLength() < GetRowHeight() / 2;
-    if (mouse.type() != QEvent::MouseButtonPress) {
-        if (!isMissed)
-            FMissedAim.reset();
-        // A hint that is shown sooner would go with the button.
-        if (FRefusesClick && mouse.type() == QEvent::MouseButtonRelease)
-            Q_EMIT ClickRefused(mouse.globalPosition().toPoint());
-        return FRefusesClick && mouse.type() != QEvent::MouseMove;
-    }
-    FMissedAim.reset();
-    FRefusesClick = isMissed;
-    return isMissed;
+    return underMouse() ? RowAt(viewport()->mapFromGlobal(QCursor::pos()).y()) : -1;
 }
 
 QModelIndex TGridView::indexAt(const QPoint& point) const
@@ -218,8 +197,9 @@ void TGridView::UpdateScrollBars()
     const int page = VisibleRowCount();
     const bool pageIsKnown = !FAutoRowHeight || (GetTopRow() == 0 && page >= RowCount());
     const int last = std::max(RowCount() - (pageIsKnown ? page : 1), 0);
-    // Where the empty row at the end goes, the others don't follow: the second of two clicks must hit the same one.
-    const bool hasLostOne = GetAimedRow() >= 0 && verticalScrollBar()->value() == last + 1;
+    // Where the empty row at the end goes, the others keep their places: the second of two clicks must hit the same
+    // one.
+    const bool hasLostOne = verticalScrollBar()->value() == last + 1;
     verticalScrollBar()->setRange(0, last + int{hasLostOne});
     verticalScrollBar()->setPageStep(page);
     verticalScrollBar()->setSingleStep(1);
@@ -339,7 +319,6 @@ TGridSelection TGridView::GetSelectionOrCurrent() const
 
 bool TGridView::HandleMoveKey(const QKeyEvent& key)
 {
-    FMissedAim.reset();
     return FGestures->MoveKey(key);
 }
 
@@ -357,27 +336,9 @@ bool TGridView::viewportEvent(QEvent* event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
-    case QEvent::MouseMove: {
-        auto& mouse = *static_cast<QMouseEvent*>(event);
-        if (GuardOr(true, [&] { return RefusesClick(mouse); }))
-            return true;
-        FAim = mouse.pos();
-        FAimEnd.setRemainingTime(LongestAim);
-        Guard([&] { FGestures->MouseEvent(mouse); });
-        return true;
+    case QEvent::MouseMove: Guard([&] { FGestures->MouseEvent(*static_cast<QMouseEvent*>(event)); }); return true;
+    default: return QAbstractItemView::viewportEvent(event);
     }
-    case QEvent::ContextMenu:
-        // The menu would act on the record that is still the selected one.
-        if (FRefusesClick && static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse)
-            return true;
-        break;
-    case QEvent::Wheel:
-        // Who scrolls looks at what comes under the mouse.
-        FMissedAim.reset();
-        break;
-    default: break;
-    }
-    return QAbstractItemView::viewportEvent(event);
 }
 
 void TGridView::changeEvent(QEvent* event)

@@ -6,7 +6,6 @@
 #include "platform/ui/grid/GridSelection.h"
 
 #include <QAbstractItemView>
-#include <QDeadlineTimer>
 
 #include <memory>
 
@@ -80,11 +79,7 @@ public:
     int RowAt(int y) const;
     int ColumnAt(int x) const;
     /// The row under the mouse, or -1.
-    int GetPointedRow() const { return underMouse() ? RowAt(FAim.y()) : -1; }
-    /// The same if the mouse was moved there lately, and may be about to click; else -1.
-    int GetAimedRow() const { return FAimEnd.hasExpired() ? -1 : GetPointedRow(); }
-    /// Another row than the one that the mouse points at has come there. The next click in that place does nothing.
-    void RefuseAimedClick();
+    int GetPointedRow() const;
 
     int GetRowHeight() const;
     /// 0 is the height of one line.
@@ -123,8 +118,6 @@ public:
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 Q_SIGNALS:
-    /// At that place of the screen.
-    void ClickRefused(const QPoint& place);
     void CellClicked(const TCellClick& click);
     void CellDoubleClicked();
     void CurrentColumnChanged();
@@ -153,7 +146,6 @@ protected:
 private:
     const QList<int>& GetRowEdges() const;
     int MeasureRow(int row) const;
-    bool RefusesClick(const QMouseEvent& mouse);
     void PlaceHeader();
     void UpdateScrollBars();
     void ScrollToRow(int row);
@@ -174,11 +166,4 @@ private:
     bool FAutoRowHeight = false;
     bool FCellSelect = false;
     bool FLayingOut = false;
-    /// Of the mouse, which may click there until the time is over.
-    QPoint FAim;
-    QDeadlineTimer FAimEnd;
-    /// Where a click was aimed at a row that has gone from there.
-    std::optional<QPoint> FMissedAim;
-    /// The same for a second click that follows at once.
-    bool FRefusesClick = false;
 };

@@ -109,7 +109,7 @@ TEST(DataTab, ARefreshThatHasToWaitStaysDue)
 TEST(DataTab, OnlyRowsOnShowStayForTheNextKeyOrClick)
 {
     TDataTab tab(People + "; create table u(a)");
-    tab.Environment.AimingInGrid = tab.Environment.EditingInGrid = true;
+    tab.Environment.RecentInput = tab.Environment.EditingInGrid = true;
     tab.Show("t");
     tab.Environment.EditingInGrid = false;
     tab.Shell("update t set age = 31 where name = 'Ann';");
@@ -123,16 +123,16 @@ TEST(DataTab, OnlyRowsOnShowStayForTheNextKeyOrClick)
     tab.Show("u");
 }
 
-TEST(DataTab, AnEmptyNewRowHoldsBackNoRefreshButOneAfterOthersWrites)
+TEST(DataTab, AnEmptyNewRowHoldsBackNoRefresh)
 {
     TDataTab tab(People);
     tab.Show("t");
     tab.Data.Append();
-    tab.Shell("update t set age = 31 where name = 'Ann';");
-    EXPECT_TRUE(tab.StaysAsItIs());
-
+    const auto readAge = [&] { return tab.Data.ReadPage(0, 2).at(1)->GetField(tab.Data.FieldByName("age")); };
+    tab.Shell("update t set age = 31 where name = 'Bob';");
+    EXPECT_TRUE(WaitUntil([&] { return readAge() == 31; }));
     tab.Connection().Execute("update t set age = 21 where name = 'Bob'");
-    EXPECT_TRUE(WaitUntil([&] { return tab.Data.ReadPage(0, 2).at(1)->GetField(tab.Data.FieldByName("age")) == 21; }));
+    EXPECT_TRUE(WaitUntil([&] { return readAge() == 21; }));
     EXPECT_EQ(tab.Data.GetState(), dsInsert);
     EXPECT_EQ(tab.Data.GetRecordIndex(), 2);
 
@@ -234,41 +234,6 @@ TEST(DataTab, SortedRowsGetTheirNewValuesWhileTheNextSortWaits)
     EXPECT_EQ(tab.Data.GetRecNo(), 1);
     tab.Tab.Refresh(nullptr);
     EXPECT_EQ(tab.Data.GetRecNo(), 2);
-}
-
-TEST(DataTab, RowsThatTheUserHasWrittenStayInPlaceUntilHeIsAway)
-{
-    TDataTab tab(People);
-    tab.Show("t");
-    const auto sort = [&] { tab.Data.SetOrderClause("order by age"); };
-    const auto filter = [&] {
-        tab.Data.SetFilter("age < 90");
-        tab.Data.SetFiltered(true);
-    };
-    const std::pair<std::chrono::seconds, std::function<void()>> lists[] = {{60s, sort}, {10s, filter}};
-    for (const auto& [pause, makeList] : lists) {
-        makeList();
-        tab.Data.First();
-        const QString written = tab.Value("name");
-        tab.Environment.GridRest = pause;
-        tab.Post("age", "99");
-        tab.Shell("insert into t(name, age) values ('new', 50);");
-        EXPECT_TRUE(tab.StaysAsItIs());
-        EXPECT_EQ(tab.Data.GetRecNo(), 1);
-        tab.Environment.GridRest = 10min;
-        EXPECT_TRUE(WaitUntil([&] { return tab.Data.Locate("name", "new", {}); }));
-        tab.Data.First();
-        EXPECT_NE(tab.Value("name"), written);
-    }
-}
-
-TEST(DataTab, AViewShowsOthersValuesAlsoToWhoeverIsReadingIt)
-{
-    TDataTab tab(People + "; create view v as select name, age from t");
-    tab.Show("v");
-    tab.Environment.GridRest = 10s;
-    tab.Shell("update t set age = 77;");
-    EXPECT_TRUE(WaitUntil([&] { return tab.Value("age") == "77"; }));
 }
 
 TEST(DataTab, ADueRefreshWaitsForATransactionThatHasOnlyBegun)

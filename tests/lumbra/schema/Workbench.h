@@ -13,14 +13,12 @@ struct TTestEnvironment : IDatabaseSettings, IColumnsCache, IMainWindow {
     void SetColumns(const QString&, const QString& table, const QStringList& names) override { Layouts[table] = names; }
     bool IsActive() const override { return Active; }
     bool IsEditingInGrid() const override { return EditingInGrid; }
-    bool IsAimingInGrid() const override { return AimingInGrid; }
-    std::chrono::milliseconds GetGridRest() const override { return GridRest; }
+    bool HasRecentInput() const override { return RecentInput; }
 
     bool AutoRefreshData = true;
     bool Active = true;
     bool EditingInGrid = false;
-    bool AimingInGrid = false;
-    std::chrono::milliseconds GridRest = std::chrono::milliseconds::max();
+    bool RecentInput = false;
     QHash<QString, QStringList> Layouts;
 };
 

@@ -54,8 +54,7 @@ struct TProgram : IMainWindow {
 
     bool IsActive() const override { return true; }
     bool IsEditingInGrid() const override { return false; }
-    bool IsAimingInGrid() const override { return false; }
-    std::chrono::milliseconds GetGridRest() const override { return std::chrono::milliseconds::max(); }
+    bool HasRecentInput() const override { return false; }
 
     QModelIndex Cell(int row, const QString& field) const
     {

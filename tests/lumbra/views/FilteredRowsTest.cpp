@@ -65,22 +65,3 @@ TEST_F(FilteredRows, TwoSlowClicksHitTheRowThatTheFirstOneHit)
     Rows().Refresh();
     EXPECT_FALSE(Rows().Locate("id", 1));
 }
-
-TEST_F(FilteredRows, ANewOneStaysOnShowWhileTheNextIsOpenBehindIt)
-{
-    Open("create table log(x); create table t(id integer primary key, name text);"
-         "insert into t(name) values ('nail'), ('nut');"
-         "create trigger logged after insert on t begin insert into log values (new.id); end");
-    Rows().SetFilter("name like 'n%'");
-    Rows().SetFiltered(true);
-    ProcessEvents();
-    Rows().Append();
-    Field("name").SetAsString("axe");
-    Rows().Post();
-    Rows().Append();
-    // Longer than the tab waits before it loads rows that have changed.
-    QTest::qWait(6000);
-    EXPECT_EQ(Rows().GetRecordCount(), 3);
-    Rows().Cancel();
-    EXPECT_TRUE(WaitUntil([&] { return Rows().GetRecordCount() == 2; }));
-}

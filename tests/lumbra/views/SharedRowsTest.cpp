@@ -15,8 +15,8 @@ struct SharedRows : TDataTabFixture {
     {
         TDataTabFixture::Open(script);
         // What was typed into the former table would hold back the refreshes of this one.
-        QHideEvent outOfView;
-        QCoreApplication::sendEvent(&Grid(), &outOfView);
+        QShowEvent intoView;
+        QCoreApplication::sendEvent(&Grid(), &intoView);
     }
 
     QString Cell(int row, const QString& column) const
@@ -165,43 +165,9 @@ TEST_F(SharedRows, TheListStaysWhileTheMouseIsOnItsWay)
     QTest::qWait(300);
     EXPECT_EQ(view.RowCount(), 4);
     EXPECT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
-
-    // By then Cem stands where Bob was.
-    const QPoint aim = view.CellRect(1, Column("done").Index).center();
-    const auto click = [&] {
-        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, aim);
-        Rows().CheckBrowseMode();
-    };
-    click();
-    // Nor is the record meant that was selected before.
-    Grid().GetView().SetCurrentColumn(Column("note").Index);
-    EXPECT_TRUE(RefusalOf([&] { TypeKeys(Program.Form(), "x"); }).contains("Click once more"));
-    click();
-    EXPECT_EQ(Stored("select note, done from t"), QStringList({"b|0", "c|1", "d|0"}));
 }
 
-TEST_F(SharedRows, ARefusedRightClickOpensNoMenuOfTheRecordThatWasSelectedBefore)
-{
-    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
-    const TGridView& view = Grid().GetView();
-    const QPoint aim = view.CellRect(1, Column("note").Index).center();
-    const auto opensMenu = [&] {
-        QTest::mousePress(view.viewport(), Qt::RightButton, {}, aim);
-        QContextMenuEvent menu(QContextMenuEvent::Mouse, aim, view.viewport()->mapToGlobal(aim));
-        QCoreApplication::sendEvent(view.viewport(), &menu);
-        QTest::mouseRelease(view.viewport(), Qt::RightButton, {}, aim);
-        QWidget* popup = QApplication::activePopupWidget();
-        return popup && popup->close();
-    };
-    QTest::mouseMove(view.viewport(), aim);
-    RunShell(File, "delete from t where name = 'Ann';");
-    ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 3; }));
-    EXPECT_FALSE(opensMenu());
-    EXPECT_TRUE(opensMenu());
-    EXPECT_EQ(Field("name").GetAsString(), "Cem");
-}
-
-TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
+TEST_F(SharedRows, TheRowUnderTheMouseStaysThere)
 {
     Open("create table t(id integer primary key, name text);"
          "with recursive n(i) as (select 1001 union all select i + 1 from n where i < 1300) "
@@ -214,13 +180,12 @@ TEST_F(SharedRows, TheRowAtWhichTheMouseIsAimedStaysAlsoBelowTheFirstOne)
     EXPECT_EQ(Cell(view.RowAt(aim.y()), "id"), "1006");
 }
 
-TEST_F(SharedRows, NoColumnGrowsUnderAMouseThatRests)
+TEST_F(SharedRows, NoColumnGrowsBecauseOthersHaveWritten)
 {
     Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
     const TGridView& view = Grid().GetView();
     const int done = Column("done").Index;
     const QRect former = view.CellRect(1, done);
-    QTest::mouseMove(view.viewport(), former.center());
     RunShell(File, "update t set name = 'Anna Maria Katharina of the long names' where name = 'Ann';");
     ASSERT_TRUE(WaitUntil([&] { return Cell(0, "name").size() > 3; }));
     ProcessEvents();
@@ -239,7 +204,7 @@ TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
         const TGridView& view = Grid().GetView();
         const auto top = [&] { return Cell(view.GetTopRow(), "id"); };
 
-        // Whoever looks at the newest ones goes on seeing them.
+        // The newest ones go on being shown.
         RunShell(File, "insert into t values (10, 'first'), (8000, 'last');");
         ASSERT_TRUE(WaitUntil([&] { return view.RowCount() == 302; }));
         EXPECT_EQ(view.GetTopRow(), 0);

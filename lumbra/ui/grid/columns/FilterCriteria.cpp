@@ -7,6 +7,7 @@
 #include "lumbra/core/values/LetterCase.h"
 #include "lumbra/formats/TextValues.h"
 #include "lumbra/sql/SQLWords.h"
+#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Text.h"
 
@@ -47,15 +48,16 @@ TCondition NumberCondition(const QString& name, const QString& text)
     return AnyOf(conditions);
 }
 
-/// Whatever was never ticked is a "no" too, and holds Null wherever the column was added later.
+/// Reads yes and no as a cell does. Other programs leave such words as texts, which are found as well.
 TCondition BooleanCondition(const QString& name, const QString& text)
 {
-    const std::optional<bool> value = StartsText(text, "true")    ? true
-                                      : StartsText(text, "false") ? false
-                                                                  : TryStrToBool(text);
+    const std::optional<bool> value = TryStrToYesOrNo(text);
     if (!value)
         return std::nullopt;
-    return *value ? Format("(%s = TRUE)", name) : AnyOf({Format("(%s = FALSE)", name), Format("(%s IS NULL)", name)});
+    QStringList conditions{Format("(%s = %s)", name, *value ? "TRUE" : "FALSE")};
+    if (!TryStrToFloat(text))
+        conditions.append(LikeCondition(name, text));
+    return AnyOf(conditions);
 }
 
 TCondition MomentCondition(const QString& name, const QString& text, TFieldType type, const QString& dateFormat)

@@ -3,7 +3,6 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
-#include "platform/data/FieldClasses.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/Pictures.h"
@@ -17,14 +16,12 @@
 #include <QLineEdit>
 #include <QScopedValueRollback>
 #include <QToolButton>
-#include <QToolTip>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-/// Over an empty table the filter row looks like its first row. Rows of a sheet are meant for the table, and so the key
-/// is left to the window's command.
+/// Rows go into the table, as they do from a cell's editor, and so the key is left to the window's command.
 bool PastesRows(const QKeyEvent& key)
 {
     const QString text = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text().trimmed() : QString();
@@ -243,36 +240,6 @@ void TGridFilter::PutInForce(TZentFilterCriteria criteria, QString filter)
     FData.View.ShowCurrentRow();
     FCriteria = std::move(criteria);
     FFilterText = std::move(filter);
-    if (dataSet->GetFiltered() && dataSet->IsEmpty())
-        ExplainEmptiness();
-    else
-        QToolTip::hideText();
-}
-
-/// A date as the country writes it, a "no", or a customer without his accent seems to stand in no record, and might be
-/// entered once more.
-static QString ExplainMiss(const TField& field, const QString& text)
-{
-    if (const QString form = field.DescribeForm(text); !form.isEmpty())
-        return form;
-    if (text.startsWith(u'<') || text.startsWith(u'>'))
-        return Localize("The filter doesn't compare values. A click on the heading sorts them.");
-    const auto isPlainLetter = [](QChar character) { return character.isLetter() && character < u'\x80'; };
-    if (TextFieldTypes.Contains(field.GetDataType()) && std::ranges::any_of(text, isPlainLetter))
-        return Localize("Accents count: \"e\" doesn't find \"\u00E9\".");
-    return {};
-}
-
-void TGridFilter::ExplainEmptiness()
-{
-    constexpr int Milliseconds = 15'000;
-    for (int column = 0; column < FEdits.size(); ++column) {
-        const TField* field = FData.Model.GetField(column);
-        const QString text = field ? FCriteria.Texts.value(field->GetFieldName()) : QString();
-        QLineEdit& edit = *FEdits[column];
-        if (const QString reason = text.isEmpty() ? text : ExplainMiss(*field, text); !reason.isEmpty())
-            QToolTip::showText(edit.mapToGlobal(QPoint(0, edit.height())), reason, &edit, {}, Milliseconds);
-    }
 }
 
 /// In the order that reads the rows only once.

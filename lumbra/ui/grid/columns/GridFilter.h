@@ -44,7 +44,6 @@ private:
     void Compose(const QInputMethodEvent& event);
     void ApplyTyped();
     void PutInForce(TZentFilterCriteria criteria, QString filter);
-    void ExplainEmptiness();
     void FilterDataSet(TDLDataSet& dataSet, const QString& filter, bool filtered);
     bool HandleKey(const QKeyEvent& key);
 

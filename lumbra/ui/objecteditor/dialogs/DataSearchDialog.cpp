@@ -66,7 +66,7 @@ void TfrmDataSearchDialog::SelectFieldsClick(QObject*)
         SetFieldsText(JoinQuotedNames(selected));
 }
 
-static TSearchResult AskAndSearch(TDataSearch& search, TDataSet& dataSet)
+TSearchResult ShowSearchDialog(TDataSearch& search, TDataSet& dataSet)
 {
     TfrmDataSearchDialog dialog;
     dialog.SetOptions(search.SearchOptions);
@@ -82,14 +82,4 @@ static TSearchResult AskAndSearch(TDataSearch& search, TDataSet& dataSet)
     if (search.SearchOptions.gsSearchText.isEmpty() || !searched || !searched->GetActive())
         return TSearchResult::Cancelled;
     return RunDataSearch(search, &TDataSearch::Search, dataSet);
-}
-
-TSearchResult ShowSearchDialog(TDataSearch& search, TDataSet& dataSet)
-{
-    const QPointer<TDataSet> searched = &dataSet;
-    TSearchResult result = TSearchResult::NotFound;
-    // What is typed next is another word to look for, and would replace a value.
-    while (result == TSearchResult::NotFound && searched)
-        result = AskAndSearch(search, dataSet);
-    return result;
 }

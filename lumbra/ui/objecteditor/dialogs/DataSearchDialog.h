@@ -31,7 +31,6 @@ private:
     TZentComboBox* FFieldsComboBox;
 };
 
-/// Asks what to search for, keeps the answer in the search's options, and runs it as RunDataSearch does. Where nothing
-/// is found, it asks again.
+/// Asks what to search for, keeps the answer in the search's options, and runs it as RunDataSearch does.
 /// Cancelled also when there was nothing to search for, or the dataset was closed meanwhile.
 TSearchResult ShowSearchDialog(TDataSearch& search, TDataSet& dataSet);

@@ -10,7 +10,6 @@
 #include <QClipboard>
 #include <QScrollBar>
 #include <QToolButton>
-#include <QToolTip>
 
 namespace {
 
@@ -253,23 +252,16 @@ TEST(GridFilter, EachTypeHasItsCondition)
         create table t(id integer primary key, [order] text, [unit price] float, ok boolean, at datetime, clock time);
         insert into t values (1, 'O''Neil', 1.5, 1, '2024-02-29 23:59:59', '10:30:00'),
                              (2, 'neil', -15, 0, '2024-03-01 00:00:00', '10:31:00'),
-                             (12, null, null, null, null, null))");
+                             (12, null, null, null, null, null), (13, null, null, 'no', null, null))");
     TOpenTable table(db, "t");
     TOpenQuery joined(db, "select t.* from t join t other using (id)");
-    const std::tuple<int, const char*, QStringList> cases[] = {{0, "2", {"2"}},
-                                                               {0, "%2", {"2", "12"}},
-                                                               {1, "'N", {"1"}},
-                                                               {1, "ne%", {"2"}},
-                                                               {1, "') OR (1=1", {}},
-                                                               {2, "1.5", {"1"}},
-                                                               {2, "-15", {"2"}},
-                                                               {3, "1", {"1"}},
-                                                               {3, "0", {"2", "12"}},
-                                                               {3, "false", {"2", "12"}},
-                                                               {4, "2024-02-29", {"1"}},
-                                                               {4, "-03-", {"2"}},
-                                                               {4, "2024-03-01 00:00", {"2"}},
-                                                               {5, "10:31", {"2"}}};
+    const std::tuple<int, const char*, QStringList> cases[] = {
+        {0, "2", {"2"}},          {0, "%2", {"2", "12"}}, {1, "'N", {"1"}},
+        {1, "ne%", {"2"}},        {1, "') OR (1=1", {}},  {2, "1.5", {"1"}},
+        {2, "-15", {"2"}},        {3, "1", {"1"}},        {3, "yes", {"1"}},
+        {3, "0", {"2"}},          {3, "No", {"2", "13"}}, {3, "false", {"2"}},
+        {4, "2024-02-29", {"1"}}, {4, "-03-", {"2"}},     {4, "2024-03-01 00:00", {"2"}},
+        {5, "10:31", {"2"}}};
     for (TDLSQLDataSet* rows : std::initializer_list<TDLSQLDataSet*>{&table, &joined}) {
         TShownGrid grid(*rows);
         for (const auto& [column, text, ids] : cases) {
@@ -280,30 +272,6 @@ TEST(GridFilter, EachTypeHasItsCondition)
         grid.Filter(1, "neil");
         grid.Filter(0, "1");
         EXPECT_EQ(rows->GetFilter(), "(id = 1) AND ([order] LIKE '%neil%')");
-    }
-}
-
-TEST(GridFilter, WhoeverFindsNothingIsToldWhatTheFilterExpects)
-{
-    TTestDatabase db("create table t(day date, paid boolean, name text, price int);"
-                     "insert into t values ('2027-01-25', 0, 'Zo\u00EB', 20)");
-    TOpenTable table(db, "t");
-    TShownGrid grid(table);
-    grid.SetShowFilter(true);
-    const std::tuple<int, QString, QString> cases[] = {{1, "1", ""},
-                                                       {0, "25/01/2027", "A date is written as 2026-12-15."},
-                                                       {1, "no", "Yes is written as 1, no as 0."},
-                                                       {2, "zoe", "Accents count: \"e\" doesn't find \"\u00E9\"."},
-                                                       {3, ">10",
-                                                        "The filter doesn't compare values. A click on the "
-                                                        "heading sorts them."}};
-    for (const auto& [column, text, hint] : cases) {
-        grid.Filter(column, text);
-        EXPECT_EQ(table.GetRecordCount(), 0);
-        EXPECT_EQ(QToolTip::text(), hint);
-        // It would cover the rows that are found then.
-        grid.ClearFilter();
-        EXPECT_TRUE(WaitUntil([] { return !QToolTip::isVisible(); }));
     }
 }
 

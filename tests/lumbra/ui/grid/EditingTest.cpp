@@ -889,7 +889,7 @@ TEST(GridDeleting, NamesTheTablesThatLoseRecordsToo)
                      "create table other(couple references couple);"
                      "create table bill(quote references quote on delete set null);"
                      "insert into couple values (1); insert into other values (1)");
-    const QString question = "Delete record?\n\nBackspace empties only the cell.";
+    const QString question = "Delete record?";
     for (const auto& [name, text] :
          {std::pair("couple", question + "\n\nWhat belongs to it in payment, quote will be deleted too."
                                          "\n\nWhat belongs to it in bill will lose the reference."),

@@ -111,7 +111,7 @@ TEST_F(Prompts, TheSearchDialogSearchesTheChosenFieldsAndRemembersThem)
     dataSet.SetItems(&people);
     dataSet.Open();
     TDataSearch search;
-    const TDialogDriver user({Typing("19\n"), Pressing("OK"), Typing("18\t\t \t\n"), [](QDialog& chooser) {
+    const TDialogDriver user({Typing("18\t\t \t\n"), [](QDialog& chooser) {
                                   Keys(chooser, "\t ");
                                   PressButton(chooser, "OK");
                               }});
