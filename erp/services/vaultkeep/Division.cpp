@@ -38,6 +38,12 @@ QString ArchiveOfFragment(const QString& name)
     return UpperCase(IsPartName(name, BaseNameOf(name)) ? BaseNameOf(name) : BaseOfManifest(name));
 }
 
+/// The database that one of our own archives was made from; empty for any other file.
+QString SistemaDaCopia(const QString& path)
+{
+    return SistemaDoArquivo(UpperCase(BaseNameOf(path)));
+}
+
 } // namespace
 
 void TDivision::Tick()
@@ -71,7 +77,7 @@ void TDivision::RegistrarArquivos(const TModelEstacao& estacao)
 // Stations may share a backup folder, and the first of them must not file the backups of all under its own branch.
 bool TDivision::BelongsToAnotherStation(const TModelEstacao& estacao, const QString& path) const
 {
-    const QString sistema = SistemaDoArquivo(UpperCase(BaseNameOf(path)));
+    const QString sistema = SistemaDaCopia(path);
     if (sistema.isEmpty() || sistema == estacao.identificarSistema())
         return false;
     const QList<TModelEstacao> stations = FContext.DM.Estacoes.listagemAtivas();
@@ -88,6 +94,11 @@ void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path)
     FContext.Log(Format("Arquivo: %s; Existe: %s; Idade Arquivo: %d dias; Já Sincronizado: %s", path,
                         TrueOrFalse(QFile::exists(path)), days, TrueOrFalse(done)));
     if (!done || !FFinished.IsUnchanged(estacao, path) || days <= estacao.ExcluirApos)
+        return;
+    const QString sistema = SistemaDaCopia(path);
+    const bool isOurs = !sistema.isEmpty() && sistema == estacao.identificarSistema();
+    // Somebody's own file may have no other copy.
+    if (!isOurs && std::ranges::none_of(FContext.DM.Arquivos.listagemEncerrados(path), &TModelArquivo::Sincronizado))
         return;
 
     // The same file has a row for each platform that it goes to, and their stations may reach it by different paths.

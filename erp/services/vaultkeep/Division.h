@@ -5,8 +5,8 @@
 
 #include <QSet>
 
-/// Looks after the backup folders: registers new archives, deletes old ones that no longer wait for anything, and
-/// checks and splits those that go to our own cloud, leaving their parts for the upload.
+/// Looks after the backup folders: registers new archives, deletes old ones that were sent or that we made ourselves,
+/// and checks and splits those that go to our own cloud, leaving their parts for the upload.
 class TDivision {
 public:
     explicit TDivision(TStepContext& context) : FContext(context), FAttempts(context, "division"), FFinished(context) {}

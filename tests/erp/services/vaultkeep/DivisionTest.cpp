@@ -163,12 +163,13 @@ TEST_F(Division, OldArchivesGoOnlyWhenNoPlatformWaitsForThem)
 {
     AddStation({{"PLATAFORMA", 2}});
     constexpr auto Day = 24h;
-    for (const char* name : {"ABANDONED.ZIP", "HALF.ZIP", "OLD.ZIP", "WAITING.ZIP"})
+    const QString abandoned = "LOJA_2024-01-01_08-00-00.ZIP";
+    for (const QString& name : {abandoned, QString("HALF.ZIP"), QString("OLD.ZIP"), QString("WAITING.ZIP")})
         AgeFile(AddArchive(name), 8 * Day + 1h);
     AgeFile(AddArchive("YOUNG.ZIP"), 8 * Day - 1h);
     Tick();
     Backups.Write("fragmento/notes.txt", "not ours");
-    Home.Column("UPDATE ARQUIVO SET SINCRONIZADO = 'I' WHERE NOME LIKE '%/ABANDONED.ZIP'");
+    Home.Column("UPDATE ARQUIVO SET SINCRONIZADO = 'I' WHERE NOME LIKE '%/" + abandoned + "'");
     Home.Column("UPDATE ARQUIVO SET SINCRONIZADO = 'S' WHERE NOME LIKE '%/OLD.ZIP' OR NOME LIKE '%/YOUNG.ZIP' "
                 "OR NOME LIKE '%/HALF.ZIP' AND PLATAFORMA = 2");
 
@@ -176,6 +177,23 @@ TEST_F(Division, OldArchivesGoOnlyWhenNoPlatformWaitsForThem)
 
     EXPECT_THAT(QDir(Backups.Path()).entryList(QDir::Files), ElementsAre("HALF.ZIP", "WAITING.ZIP", "YOUNG.ZIP"));
     EXPECT_THAT(Fragments(), ElementsAre("FMD_HALF.FMD", "FMD_WAITING.FMD", "HALF.0001", "WAITING.0001", "notes.txt"));
+}
+
+TEST_F(Division, SomebodysOwnFilesThatWereNeverSentStay)
+{
+    const QString photo = Backups.Write("photo.jpg", RandomBytes(MegaByte));
+    for (const char* name : {"Fotos da loja.zip", "NOTAS.ZIP"})
+        RunTool("bsdtar", {"--format=zip", "-cf", name, photo}, Backups.Path());
+    Backups.Write("LOJA_2023-10-01_08-00-00.ZIP", "no archive");
+    for (const QString& name : FilesBelow(Backups.Path()))
+        AgeFile(Backups.Path(name), 60 * 24h);
+
+    Tick();
+    EXPECT_THAT(States(), ElementsAre("CC", "CC", "CC"));
+    Tick();
+    Tick();
+
+    EXPECT_THAT(FilesBelow(Backups.Path()), ElementsAre("Fotos da loja.zip", "NOTAS.ZIP", "photo.jpg"));
 }
 
 TEST_F(Division, AnArchiveThatWaitsUnderAnotherPathStays)
