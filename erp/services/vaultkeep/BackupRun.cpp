@@ -34,6 +34,9 @@ void TBackupRun::Tick()
 bool TBackupRun::MustWait(const TModelHorarioExecucao& run) const
 {
     const QDateTime failedAt = FFailedAt.value(run.Codigo, FAttempts.KilledAt(run.Codigo));
+    // Whoever has mended the cause sets a new time, and expects a backup then.
+    if (FContext.BackupAskedAt.value(run.Estacao.Chave()) > failedAt)
+        return false;
     // Either way round, so that a clock that is set back does not prolong the pause.
     return failedAt.isValid() && std::chrono::abs(FContext.AgeOf(failedAt)) < PauseAfterFailure;
 }

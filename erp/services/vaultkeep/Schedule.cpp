@@ -108,6 +108,7 @@ void TSchedule::CheckStation(const TModelEstacao& estacao, const TMinute& now)
 
 void TSchedule::Queue(const TModelEstacao& estacao) const
 {
+    FContext.BackupAskedAt[estacao.Chave()] = FContext.Now();
     // One backup makes up for all that a fault has held back.
     for (const TModelHorarioExecucao& queued : FContext.DM.Execucoes.listagemExecucao())
         if (queued.Estacao.Chave() == estacao.Chave())

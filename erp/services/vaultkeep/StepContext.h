@@ -5,6 +5,8 @@
 #include "erp/foundation/webservice/CentralService.h"
 #include "erp/services/vaultkeep/RunLog.h"
 
+#include <QMap>
+
 /// What the steps of one thread work with: the configuration database, the two logs, the clock, and that thread's own
 /// clients of the storage and the central service. Only that thread may call it.
 class TStepContext {
@@ -15,6 +17,8 @@ public:
     TFrmDM& DM;
     TRunLogs& RunLogs;
     std::function<QDateTime()> Now = [] { return QDateTime::currentDateTime(); };
+    /// When each station's schedule last asked for a backup.
+    QMap<TChaveEstacao, QDateTime> BackupAskedAt;
 
     const TSettings& Settings() const { return Thread.GetFrame().GetSettings(); }
     /// Set to the station's account, container and folder.

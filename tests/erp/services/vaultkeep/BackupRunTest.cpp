@@ -2,6 +2,7 @@
 
 #include "erp/services/vaultkeep/Division.h"
 #include "erp/services/vaultkeep/Doubts.h"
+#include "erp/services/vaultkeep/Schedule.h"
 #include "erp/services/vaultkeep/Upload.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
@@ -117,6 +118,24 @@ TEST_F(BackupRun, AFailedRunPacksNothingIsReportedOnceAndWaitsAnHour)
 
     ASSERT_TRUE(QFile::rename(Database + ".away", Database));
     EXPECT_EQ(tickAfter(1h), 2);
+    EXPECT_THAT(Queued(), IsEmpty());
+}
+
+TEST_F(BackupRun, TheNextTimeThatIsSetEndsThePauseAndBringsOneBackup)
+{
+    Queue({{"DIR_BKP", Backups.Path("missing")}});
+    Clock = QDateTime({2024, 1, 1}, {8, 30});
+    Run.Tick();
+    Home.Column("UPDATE ESTACAO SET DIR_BKP = '" + Backups.Path() + "'");
+    AddSchedule("0832", {"SEGUNDA"});
+    TSchedule schedule(Context());
+
+    for (const int archives : {0, 1, 1, 1}) {
+        Clock = Clock.addSecs(60);
+        schedule.Tick();
+        Run.Tick();
+        EXPECT_EQ(FilesBelow(Backups.Path()).filter(".ZIP").size(), archives);
+    }
     EXPECT_THAT(Queued(), IsEmpty());
 }
 
