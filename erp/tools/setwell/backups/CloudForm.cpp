@@ -20,7 +20,7 @@ TCell KindPicture(const TCloudFile& entry)
 QList<TCloudColumn> WithPictureAndDate(QList<TCloudColumn> columns)
 {
     columns.prepend({{" "}, KindPicture});
-    columns.append({{"Data"}, [](const TCloudFile& entry) {
+    columns.append({{"Data (Brasília)"}, [](const TCloudFile& entry) {
                         return TCell{.Text = entry.DateTime.toString("dd/MM/yyyy HH:mm:ss"), .SortKey = entry.DateTime};
                     }});
     return columns;

@@ -161,12 +161,12 @@ void TFrmRestoreBackup::Restaurar()
 
 void TFrmRestoreBackup::OfferToDelete(const TFirebirdRestore& restore, const QString& backupFile)
 {
-    if (Confirm("Deseja apagar o arquivo FBK?")) {
+    if (restore.SourceIsArchive() &&
+        Confirm(Format("O arquivo %s foi descompactado só para a restauração.\rDeseja apagá-lo?", backupFile))) {
         Delete(backupFile);
         // The folder that it was unpacked into stays if the archive held more.
-        if (restore.SourceIsArchive())
-            QDir().rmdir(QFileInfo(backupFile).path());
+        QDir().rmdir(QFileInfo(backupFile).path());
     }
-    if (restore.SourceIsArchive() && Confirm("Deseja apagar o arquivo ZIP?"))
+    if (Confirm(Format("O arquivo %s é o próprio backup.\rDeseja apagá-lo?", restore.Source)))
         Delete(restore.Source);
 }

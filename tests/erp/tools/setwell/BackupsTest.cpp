@@ -125,7 +125,8 @@ TEST_F(Restore, FromANewStationThroughTheCloudToItsRestoredDatabase)
     const TDialogDriver user(
         {download, Reading("Download efetuado com sucesso!"), restore, Choosing(joined),
          Reading("com sucesso!\nOs dados estão no novo banco " + Firebird.Path("loja_RESTORE.FDB")),
-         Reading("FBK?", "Sim"), Reading("ZIP?", "Não")});
+         Reading("LOJA.FBK foi descompactado só para a restauração.\nDeseja apagá-lo?", "Sim"),
+         Reading(joined + " é o próprio backup.\nDeseja apagá-lo?", "Não")});
     RunCommand(Window(), "Download novo");
     RunCommand(Window(), "Restaurar banco");
 
