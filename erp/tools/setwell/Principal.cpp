@@ -150,17 +150,25 @@ bool TFrmPrincipal::CloseQuery()
 
 void TFrmPrincipal::FinishStart()
 {
-    const auto readProgramList = [this] {
+    if (ReadProgramList())
+        FHome.Check(AtualizarMonitoramento(FHome.DM));
+    FHome.Check(FHome.DM.Servicos.atualizarVersaoServico(TEnumSistema::Setwell, FVersao));
+    FHome.Log.Registra(GetCaption());
+    IniciarServico(TEnumSistema::Watchpost, FHome.DM.Servicos, *CreateServiceManager(FHome.Settings));
+}
+
+bool TFrmPrincipal::ReadProgramList()
+{
+    const qsizetype known = FHome.DM.Servicos.listagemVezovuvo().size();
+    const auto read = [this] {
         const TFrmDM dm(FHome.Settings, [this](const QString& message) { FHome.Log.Registra(message); });
         const auto webService = GetservicowebSoap(FHome.Settings, Cancellable({.Timeout = ShortWebServiceTimeout}));
         TListagemSistemas listagem(*webService, FHome.Settings);
         // A list that was not stored is in the log, and the one of the last start serves.
         std::ignore = dm.Servicos.buscarVezovuvoAzure(listagem);
     };
-    FHome.Log.Attempt([&] { RunOnWorker(readProgramList); });
-    FHome.Check(FHome.DM.Servicos.atualizarVersaoServico(TEnumSistema::Setwell, FVersao));
-    FHome.Log.Registra(GetCaption());
-    IniciarServico(TEnumSistema::Watchpost, FHome.DM.Servicos, *CreateServiceManager(FHome.Settings));
+    FHome.Log.Attempt([&] { RunOnWorker(read); });
+    return FHome.DM.Servicos.listagemVezovuvo().size() > known;
 }
 
 bool TFrmPrincipal::Reload(const std::optional<TChaveEstacao>& chave)
@@ -288,6 +296,9 @@ void TFrmPrincipal::Gravar()
         return Refuse(failure.Message().contains("UNIQUE constraint failed") ? JaCadastrada(estacao)
                                                                              : "Erro: " + failure.Message());
     }
+    // The first start may have been without the central service.
+    if (FHome.DM.Servicos.listagemVezovuvo().isEmpty())
+        ReadProgramList();
     FHome.Check(AtualizarMonitoramento(FHome.DM));
     const bool isNewOnPlatform = newKey && FState == TEditState::Browse;
     if (isNewOnPlatform && estacao.isPlataformaGeraFBKeZIP() && !IsEstacaoRepresentante(estacao) &&

@@ -25,6 +25,8 @@ private:
     QWidget* NewMenuBar();
     void PressKey(Qt::Key key);
     void FinishStart();
+    /// Asks the central service for it. True when programs have come that were not known; a failure is in the log.
+    bool ReadProgramList();
 
     /// Reads all stations again and goes to that one; false when it is gone.
     bool Reload(const std::optional<TChaveEstacao>& chave = {});

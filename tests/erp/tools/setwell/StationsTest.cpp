@@ -267,6 +267,29 @@ TEST_F(Stations, EachShopHasABackupFolderOfItsOwn)
     }
 }
 
+TEST_F(Stations, ServicesAreMonitoredAlsoWhenTheListOfProgramsComesLate)
+{
+    AddStation({{"BUSINESS", "S"}});
+    Central.SetAway(true);
+    Window();
+    Central.SetAway(false);
+    EXPECT_THAT(Monitored(), IsEmpty());
+    Press(Qt::Key_F3);
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Monitored(), ElementsAre("SETWELL", "CORVANE"));
+
+    const auto startAgain = [this] {
+        TFrmPrincipal next(Home.Settings(), {"21.009.01", "23556"});
+        ShowActive(next);
+        ProcessEvents();
+        return Monitored();
+    };
+    Home.Column("UPDATE SERVICO SET MONITORAR = 'N'");
+    EXPECT_THAT(startAgain(), IsEmpty());
+    Home.Column("DELETE FROM SERVICO");
+    EXPECT_THAT(startAgain(), ElementsAre("SETWELL", "CORVANE"));
+}
+
 TEST_F(Stations, ADatabaseThatWasMovedGetsItsNewPath)
 {
     AddStation({{"ARQ_FDB", Home.Path("old/loja.fdb")}, {"PORTA", 1}});
