@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -51,7 +52,10 @@ void CreateSharedFolder(const QString& path, const QString& model)
     CreateSharedFolder(folder.path(), model);
     const gid_t group = StatusOf(model).st_gid;
     const QByteArray name = QFile::encodeName(folder.filePath());
-    if (mkdir(name.constData(), S_IRWXU) != 0 || chown(name.constData(), SameOwner, group) != 0 ||
-        chmod(name.constData(), S_ISGID | S_IRWXU | S_IRWXG) != 0)
+    if (mkdir(name.constData(), S_IRWXU) != 0 || chown(name.constData(), SameOwner, group) != 0)
+        RaiseLastSystemError("create the folder " + folder.filePath());
+    // An access list that the folder above hands down may keep the group out. Not every file system knows them.
+    removexattr(name.constData(), "system.posix_acl_access");
+    if (chmod(name.constData(), S_ISGID | S_IRWXU | S_IRWXG) != 0)
         RaiseLastSystemError("create the folder " + folder.filePath());
 }

@@ -279,11 +279,6 @@ void TFrmPrincipal::Gravar()
         return FTabs->Choose(TObjecao::TCampo::ArquivoBanco);
     if (!AceitarDiretorioBackup(estacao))
         return;
-    if (const QString ausente = PastaAusente(estacao);
-        !ausente.isEmpty() && !Confirm(Format("A pasta %s não existe: o caminho pode ter um erro, ou o disco de backup "
-                                              "não está montado.\rDeseja criá-la assim mesmo?",
-                                              ausente)))
-        return;
     try {
         CriarDiretorioBackup(estacao, FHome.Settings);
         if (CallCentral([&](TRegistroCentral& central) { estacao = central.Registrar(estacao); })) {
@@ -336,18 +331,21 @@ bool TFrmPrincipal::AceitarPlataforma(const TModelEstacao& estacao)
                                            NomePlataforma(estacao.Plataforma)));
 }
 
-bool TFrmPrincipal::AceitarDiretorioBackup(const TModelEstacao& estacao)
+bool TFrmPrincipal::AceitarDiretorioBackup(TModelEstacao& estacao)
 {
-    const bool isStored = FGravada && FGravada->DiretorioBKP == estacao.DiretorioBKP;
-    if (isStored || IsEstacaoRepresentante(estacao))
+    if (IsEstacaoRepresentante(estacao))
         return true;
-    if (const std::optional<TModelEstacao> outra = OutraNoDiretorioBackup(FHome.DM, estacao)) {
-        Refuse(Format("O diretório de backup já é o da estação %s, favor escolher outro!", Descricao(*outra)));
-        return false;
+    if (estacao.isPlataformaGeraFBKeZIP()) {
+        const std::optional<QString> folder = FTabs->FolderForServices(estacao.DiretorioBKP);
+        if (!folder)
+            return false;
+        estacao.DiretorioBKP = *folder;
     }
-    return IsDiretorioDaFilial(estacao) ||
-           Confirm(Format("A última pasta do diretório de backup não é a da filial %d:\r%s\rDeseja gravar assim mesmo?",
-                          estacao.Filial, estacao.DiretorioBKP));
+    const bool isStored = FGravada && FGravada->DiretorioBKP == estacao.DiretorioBKP;
+    const std::optional<TModelEstacao> outra = isStored ? std::nullopt : OutraNoDiretorioBackup(FHome.DM, estacao);
+    if (outra)
+        Refuse(Format("O diretório de backup já é o da estação %s, favor escolher outro!", Descricao(*outra)));
+    return !outra;
 }
 
 void TFrmPrincipal::Excluir()

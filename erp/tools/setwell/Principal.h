@@ -45,8 +45,9 @@ private:
     bool WasDatabaseMoved(const TModelEstacao& estacao);
     /// False when the user wants to keep the scheduled backups that the station's new platform doesn't make.
     bool AceitarPlataforma(const TModelEstacao& estacao);
-    /// A folder that is new for the station must be its own. The user is told why it isn't, or may insist.
-    bool AceitarDiretorioBackup(const TModelEstacao& estacao);
+    /// The station may get the folder that the user takes in place of one that is closed to the services. False when he
+    /// has to choose another.
+    bool AceitarDiretorioBackup(TModelEstacao& estacao);
     void Excluir();
     void Cancelar();
     /// The question also says which changes are stored already, and stay.

@@ -2,7 +2,6 @@
 
 #include "erp/foundation/DadosComputador.h"
 #include "erp/foundation/Paths.h"
-#include "platform/rtl/Format.h"
 #include "platform/system/SharedFiles.h"
 #include "platform/system/SystemError.h"
 
@@ -31,11 +30,6 @@ bool Precisa(const TFrmDM& dm, const TModelEstacao& estacao, TEnumSistema sistem
     case TEnumSistema::Gaugeline: return estacao.isTorvaleDEPS();
     default: return false;
     }
-}
-
-bool PrecisaDeDiretorioBackup(const TModelEstacao& estacao)
-{
-    return estacao.isSituacaoAtiva() && HasOwnBackups(estacao);
 }
 
 bool SempreMonitorado(TEnumSistema sistema)
@@ -101,16 +95,9 @@ bool HasOwnBackups(const TModelEstacao& estacao)
     return !IsEstacaoRepresentante(estacao) && estacao.Plataforma < PlataformaTerceiros;
 }
 
-QString PastaAusente(const TModelEstacao& estacao)
-{
-    const QString above = QDir::cleanPath(estacao.diretorioFragmento() + "../..");
-    const bool isMade = PrecisaDeDiretorioBackup(estacao) && QDir::isAbsolutePath(above) && !QDir(above).exists();
-    return isMade ? above : QString();
-}
-
 void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings)
 {
-    if (!PrecisaDeDiretorioBackup(estacao))
+    if (!estacao.isSituacaoAtiva() || !HasOwnBackups(estacao))
         return;
     const QString folder = estacao.diretorioFragmento();
     if (QDir::isRelativePath(folder))
@@ -140,12 +127,6 @@ std::optional<TObjecao> VerificarEstacao(const TModelEstacao& estacao, const std
             return objecao;
     }
     return std::nullopt;
-}
-
-bool IsDiretorioDaFilial(const TModelEstacao& estacao)
-{
-    const QRegularExpression filial(Format("(?<![0-9])0*%d(?![0-9])", estacao.Filial));
-    return filial.match(QDir(NativePath(estacao.DiretorioBKP)).dirName()).hasMatch();
 }
 
 std::optional<TModelEstacao> OutraNoDiretorioBackup(const TFrmDM& dm, const TModelEstacao& estacao)

@@ -22,8 +22,6 @@ bool IsEstacaoRepresentante(const TModelEstacao& estacao);
 
 /// vaultkeep divides and uploads its backups from the backup folder.
 bool HasOwnBackups(const TModelEstacao& estacao);
-/// The folder above the backup folder, when CriarDiretorioBackup would have to make it too; else empty.
-QString PastaAusente(const TModelEstacao& estacao);
 /// Makes the backup folder of an active station with backups of its own: without it none would ever be made, and only a
 /// log would say so. Raises ESystemError.
 void CriarDiretorioBackup(const TModelEstacao& estacao, const TSettings& settings);
@@ -39,8 +37,6 @@ struct TObjecao {
 
 /// `gravada` is the station as it is stored, and empty for a new one.
 std::optional<TObjecao> VerificarEstacao(const TModelEstacao& estacao, const std::optional<TModelEstacao>& gravada);
-/// Whether the last folder of the backups' path names the branch; numbers elsewhere in it say nothing.
-bool IsDiretorioDaFilial(const TModelEstacao& estacao);
 /// The station of another database with the same backup folder, where nobody could tell whose backup is whose.
 std::optional<TModelEstacao> OutraNoDiretorioBackup(const TFrmDM& dm, const TModelEstacao& estacao);
 

@@ -2,6 +2,7 @@
 
 #include "erp/foundation/Paths.h"
 #include "erp/tools/common/Dialogs.h"
+#include "erp/tools/setwell/stations/ClosedFolders.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Guard.h"
 #include "platform/system/SharedFiles.h"
@@ -289,21 +290,40 @@ void TStationTabs::ChooseDatabase()
     });
 }
 
+std::optional<QString> TStationTabs::FolderForServices(const QString& folder, const QString& placeInHome) const
+{
+    const QString closed = Get().isSituacaoAtiva() ? FolderClosedToServices(folder, FSettings.GetHome()) : QString();
+    if (closed.isEmpty())
+        return folder;
+    const QString open = Format("%s%s/%s/%d", FSettings.GetHome(), placeInHome, Get().Contrato, Get().Filial);
+    const QString message = Format("A pasta %s está fechada para os serviços que fazem os backups.", closed);
+    FLog.Registra(message);
+    return Confirm(Format("%s\rDeseja usar a pasta %s?", message, open)) ? std::optional(open) : std::nullopt;
+}
+
 void TStationTabs::ChooseBackupFolder()
 {
-    const std::optional<QString> folder = ChooseFolder();
-    if (!folder)
+    const std::optional<QString> chosen = ChooseFolder();
+    if (!chosen)
         return;
-    Change([&](TModelEstacao& estacao) {
-        estacao.DiretorioBKP = JoinPath(*folder, QString::number(estacao.Filial));
-        CreateSharedFolder(estacao.diretorioFragmento(), FSettings.GetHome());
-    });
+    if (const std::optional<QString> folder = FolderForServices(JoinPath(*chosen, QString::number(Get().Filial))))
+        Change([&](TModelEstacao& estacao) {
+            estacao.DiretorioBKP = *folder;
+            if (estacao.isSituacaoAtiva())
+                CreateSharedFolder(estacao.diretorioFragmento(), FSettings.GetHome());
+        });
 }
 
 void TStationTabs::ChooseOutsideFolder()
 {
-    if (const std::optional<QString> folder = ChooseFolder())
-        Change([&](TModelEstacao& estacao) { estacao.DiretorioNVM = *folder; });
+    const std::optional<QString> chosen = ChooseFolder();
+    if (!chosen)
+        return;
+    if (const std::optional<QString> folder = FolderForServices(*chosen, "terceiros"))
+        Change([&](TModelEstacao& estacao) {
+            estacao.DiretorioNVM = *folder;
+            CreateSharedFolder(*folder, FSettings.GetHome());
+        });
 }
 
 void TStationTabs::OpenRepresentativeServer()

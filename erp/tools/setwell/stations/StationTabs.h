@@ -22,6 +22,9 @@ public:
     void GoToFirstPage();
     /// Opens the dialog for that path.
     void Choose(TObjecao::TCampo campo);
+    /// That folder if the services can work in it, or else one in their home, if the user takes that. Empty when he
+    /// doesn't. An inactive station may have any folder.
+    std::optional<QString> FolderForServices(const QString& folder, const QString& placeInHome = "backups") const;
 
 protected:
     void changeEvent(QEvent* event) override;

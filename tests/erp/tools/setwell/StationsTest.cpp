@@ -11,7 +11,11 @@
 #include <QTimer>
 #include <QWheelEvent>
 
+#include <unistd.h>
+
 namespace {
+
+constexpr uid_t Nobody = 65534;
 
 class Stations : public TSetwellFixture {
 protected:
@@ -21,7 +25,6 @@ protected:
         QVariantMap all = {
             {"ARQ_FDB", Home.Path("torvale.ini")}, {"DIR_BKP", Home.Path("backups/1/2")}, {"MAQUINA", HostName()}};
         all.insert(columns);
-        EXPECT_TRUE(QDir().mkpath(Home.Path("backups/1")));
         TModelEstacao estacao = Home.AddStation(all);
         EXPECT_TRUE(Home.DM().Arquivos.inserirAtualizar({.Estacao = estacao, .Nome = "WAITING.ZIP"}));
         return estacao;
@@ -229,11 +232,8 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
     AddStation();
     Press(Qt::Key_F3);
     const QString sound = Home.Path("typed/1");
-    const QString question = "A pasta " + Home.Path("typed") + " não existe";
-    const TDialogDriver user(
-        {Reading("Erro: "), Reading("Erro: "), Reading(question, "Não"), Reading(question, "Sim")});
-    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound, sound + " "}) {
-        EXPECT_FALSE(QFileInfo::exists(Home.Path("typed")));
+    const TDialogDriver user({Reading("Erro: "), Reading("Erro: ")});
+    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound + " "}) {
         TypeInto(Window(), "Diretório backup", folder);
         Press(Qt::Key_F8);
     }
@@ -243,28 +243,54 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
 
 TEST_F(Stations, EachShopHasABackupFolderOfItsOwn)
 {
+    const TModelEstacao estacao = AddStation();
     const QString taken = Home.Path("copias2026-1-2");
-    for (const QString& folder : {taken, Home.Path("1"), Home.Path("2026")})
-        ASSERT_TRUE(QDir().mkpath(folder));
-    AddStation();
+    ASSERT_TRUE(QDir().mkpath(taken));
     AddStation({{"FILIAL", 2}, {"ARQ_FDB", "/erp/2/loja.fdb"}, {"DIR_BKP", taken}});
-    const std::tuple<QString, TDialogDriver::TStep, bool> cases[] = {
-        {taken + "//", Reading("já é o da estação 1234/2019, filial 2"), false},
-        {Home.Path("1/copias2026"), Reading("não é a da filial 1", "Não"), false},
-        {Home.Path("1/filial10"), Reading("não é a da filial 1", "Sim"), true}};
     Press(Qt::Key_F3);
-    for (const auto& [folder, answer, isSaved] : cases) {
-        const TDialogDriver user({answer});
-        TypeInto(Window(), "Diretório backup", folder);
-        Press(Qt::Key_F8);
-        EXPECT_EQ(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1").contains(folder), isSaved);
+    TypeInto(Window(), "Diretório backup", taken + "//");
+    const TDialogDriver user({Reading("já é o da estação 1234/2019, filial 2")});
+    Press(Qt::Key_F8);
+    EXPECT_THAT(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1"), ElementsAre(estacao.DiretorioBKP));
+}
+
+TEST_F(Stations, AFolderThatIsClosedToTheServicesStaysEmptyAndOneInTheirHomeIsProposed)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "Only root can give the home folder to another account";
+    ASSERT_EQ(chown(qPrintable(Home.Path()), Nobody, Nobody), 0);
+    const TTempFolder own;
+    const QString proposed = Home.Path("backups/12342019/1");
+    const auto refusing = [&](const char* answer) {
+        return Reading("A pasta " + own.Path() +
+                           " está fechada para os serviços que fazem os backups.\n"
+                           "Deseja usar a pasta " +
+                           proposed,
+                       answer);
+    };
+    const auto stored = [this] { return Home.Column("SELECT DIR_BKP FROM ESTACAO").first(); };
+    const QString before = AddStation().DiretorioBKP;
+    Press(Qt::Key_F3);
+    {
+        const TDialogDriver user({Choosing(own.Path()), refusing("Não")});
+        ClickNamed(Window(), "Escolher o diretório de backup");
+        EXPECT_EQ(Control<QLineEdit>(Window(), "Diretório backup").text(), before);
     }
-    for (const QString& name : {"1", "Filial 01", "loja1"}) {
-        Press(Qt::Key_F3);
-        TypeInto(Window(), "Diretório backup", Home.Path("2026/" + name));
+    TypeInto(Window(), "Diretório backup", own.Path("1"));
+    for (const auto& [answer, folder] : {std::pair("Não", before), {"Sim", proposed}}) {
+        const TDialogDriver user({refusing(answer)});
         Press(Qt::Key_F8);
-        EXPECT_THAT(Home.Column("SELECT DIR_BKP FROM ESTACAO WHERE FILIAL = 1"), ElementsAre(Says(name)));
+        EXPECT_EQ(stored(), folder);
     }
+    EXPECT_TRUE(QFileInfo(proposed + "/fragmento").isDir());
+
+    Press(Qt::Key_F3);
+    PressButton(Window(), "Ativo");
+    const TDialogDriver user({Choosing(own.Path())});
+    ClickNamed(Window(), "Escolher o diretório de backup");
+    Press(Qt::Key_F8);
+    EXPECT_EQ(stored(), own.Path("1"));
+    EXPECT_TRUE(QDir(own.Path()).isEmpty());
 }
 
 TEST_F(Stations, ServicesAreMonitoredAlsoWhenTheListOfProgramsComesLate)
