@@ -221,6 +221,8 @@ public:
     void Append();
     void Post();
     void Cancel();
+    /// As Cancel, for the user. Behind a new record none is chosen then: the next text would replace another one.
+    void TakeBack();
     void Delete();
     /// Appends a record, has `fill` write its fields, and posts it; on failure nothing is left of it.
     void AppendFilled(const std::function<void()>& fill);

@@ -179,6 +179,14 @@ void TDataSet::Cancel()
         Fire(AfterScroll);
 }
 
+void TDataSet::TakeBack()
+{
+    const bool isNew = FState == dsInsert;
+    Cancel();
+    if (isNew && !IsEmpty())
+        LoseChoice(Localize("No record is selected. Please select the one that you mean."));
+}
+
 void TDataSet::Delete()
 {
     CheckActive();

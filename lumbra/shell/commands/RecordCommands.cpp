@@ -3,10 +3,8 @@
 #include "lumbra/schema/viewmodels/DataSetFields.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/ShellServices.h"
-#include "lumbra/sqlite/dataset/FieldParams.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
-#include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "lumbra/ui/objecteditor/dialogs/SelectFields.h"
@@ -29,31 +27,6 @@ QString GetDataSetTableName(const TDLSQLDataSet& rows)
     return QuoteQualifiedName(SchemaOrMain(table.DatabaseName), table.TableName);
 }
 
-/// A new record gets that value unasked, or one of its own, as with the time when it was made.
-bool IsDefault(const QString& value, const QString& defaultSQL)
-{
-    return value == defaultSQL || QuotedStr(value) == defaultSQL || defaultSQL.endsWith(u')') ||
-           StartsText("current_", defaultSQL);
-}
-
-/// Of the current record, in those columns of its table that are not on show.
-QStringList FindHiddenValues(TDLSQLDataSet& rows, const TTableShape& shape)
-{
-    const TRowKey key = KeyOf(rows);
-    QStringList names;
-    for (const TTableShape::TColumn& column : shape.Columns) {
-        const auto shows = [&](const TField* field) { return SameText(FieldOriginName(*field), column.Name); };
-        if (column.Generated || shape.HoldsRowID(column.Name) || std::ranges::any_of(rows.GetFields(), shows))
-            continue;
-        const QString sql =
-            Format("select %s from %s %s", QuoteName(column.Name), GetDataSetTableName(rows), key.WhereClause());
-        const QString value = VarToStr(rows.GetDatabase()->ReadValue(sql, key.Values));
-        if (!value.isEmpty() && !IsDefault(value, column.DefaultValue))
-            names.append(column.Name);
-    }
-    return names;
-}
-
 /// The copy is left for the user to post. A key that is the row id stays empty, so that SQLite gives it the next one.
 void CloneRecord(TDLSQLDataSet& rows)
 {
@@ -66,12 +39,6 @@ void CloneRecord(TDLSQLDataSet& rows)
         if (field && column && !column->Generated && !shape.HoldsRowID(column->Name))
             values.append({field, rows.GetActualValue(*field)});
     }
-    // Nobody thinks of a column that he has hidden.
-    const QStringList hidden = FindHiddenValues(rows, shape);
-    if (!hidden.isEmpty() &&
-        !ConfirmLoss(
-            Localize("The copy gets no value for %s, which is not on show. Copy all the same?", hidden.join(", "))))
-        return;
     rows.AppendKeepingNulls();
     for (const auto& [field, value] : std::as_const(values))
         rows.SetActualValue(*field, value);
@@ -93,14 +60,6 @@ void SetCells(TZentDBGrid& grid, const QVariant& value)
 {
     if (const auto* rows = CheckedCast<TDLSQLDataSet>(grid.GetDataSet()); rows && rows->GetActive())
         GetService<ICellValues>()->SetSelectedCellsValue(grid, *rows->GetDatabase(), value);
-}
-
-/// All rows may still be selected from a copy, while one cell is meant.
-void SetCellsToNull(TZentDBGrid& grid)
-{
-    const qint64 rows = grid.GetView().GetSelection().CountRows(grid.GetView().RowCount());
-    if (rows <= 1 || ConfirmLoss(Localize("Set the cells of %d records to Null?", rows)))
-        SetCells(grid, {});
 }
 
 QStringList OfferedColumns(TDLSQLDataSet& rows, const ILumbraBaseSettings& settings)
@@ -152,12 +111,12 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
     AnswerWithGrid("acDeleteSelectedRows", &TZentDBGrid::PromptDeleteSelectedRows);
     AnswerWithGrid("acCopyRecords", [](TZentDBGrid& grid) { grid.CopySelection(); });
     AnswerWithGrid("acPasteRecords", PasteRecords);
-    AnswerWithRows("acCloneRecord", [](TDLSQLDataSet& rows) { CloneRecord(rows); });
+    AnswerWithRows("acCloneRecord", CloneRecord);
     AnswerWithRows("acSelectColumns", [this](TDLSQLDataSet& rows) { SelectColumns(rows); });
     if (TryGetService<IRecordEditors>())
         AnswerEditors();
     if (TryGetService<ICellValues>()) {
-        AnswerWithGrid("acSetCellsToNull", SetCellsToNull);
+        AnswerWithGrid("acSetCellsToNull", [](TZentDBGrid& grid) { SetCells(grid, {}); });
         AnswerWithGrid("acSetCellsToValue", [this](TZentDBGrid& grid) { SetCellsToValue(grid); });
     }
     if (TryGetService<IRandomData>())
@@ -236,8 +195,7 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     const QStringList names = OfferedColumns(rows, FMain.Settings());
     QStringList displayNames = names;
     std::ranges::replace(displayNames, RowIndexFieldName, Localize("RecNo"));
-    const QStringList former = VisibleColumns(rows);
-    QStringList chosen = former;
+    QStringList chosen = VisibleColumns(rows);
     if (!SelectFields(names, displayNames, chosen, Localize("Select columns to display")) || !rows.GetActive())
         return;
 
@@ -249,9 +207,4 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     grid->ClearFilter();
     ShowColumns(rows, chosen, FMain.Settings());
     grid->LoadFilter(filter);
-    const QStringList filtered = filter.Active ? filter.Texts.keys() : QStringList();
-    if (std::ranges::any_of(filtered,
-                            [&](const QString& name) { return former.contains(name) && !chosen.contains(name); }))
-        ShowMessageDlg(Localize("The filter of a column is gone with the column, so more records are shown."),
-                       mtInformation);
 }

@@ -98,7 +98,6 @@ TDatabases AllOf(const TMetadataList& databases)
 
 bool ConfirmPendingEdits(const QList<TDataSet*>& dataSets)
 {
-    CancelUntouchedEdits(dataSets);
     QList<TDataSet*> edited = dataSets;
     edited.removeIf(std::not_fn(HasTypedChanges));
     if (edited.isEmpty())

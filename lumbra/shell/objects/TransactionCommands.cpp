@@ -27,8 +27,10 @@ std::optional<QString> AskForOpenSavepoint(const TDLSQLiteDatabase& database)
 TTransactionCommands::TTransactionCommands(TLumbraMainViewModel& main) : TCommandGroup(main)
 {
     AnswerWithConnection("acBeginTransaction", [this](TDLSQLiteDatabase& database) {
-        if (!database.GetInTransaction())
-            Begin(database);
+        if (database.GetInTransaction())
+            return;
+        PostTypedRows();
+        database.BeginTransaction();
     });
     AnswerWithConnection("acCommit", [this](TDLSQLiteDatabase& database) {
         if (!database.GetInTransaction())
@@ -67,36 +69,18 @@ void TTransactionCommands::AnswerWithConnection(const QString& actionName,
     });
 }
 
-QList<TDataSet*> TTransactionCommands::GetTypedRows() const
-{
-    return ::GetTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
-}
-
 void TTransactionCommands::PostTypedRows() const
 {
     ::PostTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()});
 }
 
-void TTransactionCommands::Begin(TDLSQLiteDatabase& database)
-{
-    for (TDataSet* rows : GetTypedRows()) {
-        if (FKeptRows.value(rows, -1) != rows->GetArrangement())
-            PostTypedRow(*rows, *FMain.GetViewModels());
-    }
-    FKeptRows.clear();
-    database.BeginTransaction();
-}
-
 void TTransactionCommands::RollBack(TDLSQLiteDatabase& database, const QString& sql)
 {
     database.CheckReady();
-    FKeptRows.clear();
-    for (TDataSet* rows : GetTypedRows()) {
-        // Whoever has been told to roll back and begin again means to store the row then.
-        if (database.IsTransactionOutdated())
-            FKeptRows.insert(rows, rows->GetArrangement());
-        else
-            Guard([&] { TakeBackTypedRow(*rows, *FMain.GetViewModels()); });
+    // One that others have overtaken can't store them, so they stay open for the next.
+    if (!database.IsTransactionOutdated()) {
+        for (TDataSet* rows : GetTypedRows(*FMain.GetViewModels(), {FMain.GetCurrentMetadata()}))
+            Guard([&] { rows->TakeBack(); });
     }
     database.Execute(sql);
 }

@@ -21,10 +21,11 @@ namespace {
 /// False when the user cancels.
 bool SaveForNextRun(TLumbraSQLViewModel* tab)
 {
-    if (!tab->GetFileName().isEmpty())
-        return tab->GetSaved() || tab->Save();
-    tab->SaveUntitled();
-    return true;
+    if (tab->GetFileName().isEmpty() || (!tab->GetSaved() && tab->HasFileChanged())) {
+        tab->SaveUntitled();
+        return true;
+    }
+    return tab->GetSaved() || tab->Save();
 }
 
 bool ConfirmLosingDesign()

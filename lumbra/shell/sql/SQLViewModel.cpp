@@ -97,12 +97,7 @@ void TLumbraSQLViewModel::ExecuteScript(const QString script)
     TScriptRun run(*metadata.GetDatabase(), FParamCache,
                    {std::bind_front(&TLumbraSQLViewModel::OpenResult, this), [this] { OnQueryProgress(this); }});
     const QScopedValueRollback running(FRun, &run);
-    const auto showStatus = qScopeGuard([&] {
-        if (run.GetRowsAffected() > 0)
-            FChangingScript = script;
-        FIsOfLastRun &= script != FChangingScript;
-        Guard([&] { ShowRunStatus(run); });
-    });
+    const auto showStatus = qScopeGuard([&] { Guard([&] { ShowRunStatus(run); }); });
     run.Execute(script);
 }
 
@@ -191,17 +186,7 @@ void TLumbraSQLViewModel::Open(const QString& fileName)
     if (!chosen)
         return;
     SetSQL(FFile.Load(*chosen));
-    // Most of an untitled script that the program has kept has been run before.
-    if (GetFileName().isEmpty()) {
-        FChangingScript = FSQL;
-        FIsOfLastRun = true;
-    }
     FileChanged();
-}
-
-bool TLumbraSQLViewModel::HasRunSinceStart(const QString& script) const
-{
-    return !FIsOfLastRun && QStringView(script).trimmed() == QStringView(FChangingScript).trimmed();
 }
 
 bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
@@ -222,17 +207,23 @@ bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
 
 bool TLumbraSQLViewModel::ConfirmOverwrite(const QString& fileName) const
 {
-    return !FFile.WouldDamage(fileName) ||
-           ShowMessageDlg(
-               Localize("%s holds bytes that are no valid text. Saving replaces them for good. Save anyway?", fileName),
-               mtWarning, mbYes | mbNo) == mrYes;
+    const auto confirm = [](const QString& question) {
+        return ShowMessageDlg(question, mtWarning, mbYes | mbNo) == mrYes;
+    };
+    return (!FFile.HasChanged(fileName) ||
+            confirm(Localize("%s has been changed by another program since it was opened here. Saving replaces what it "
+                             "holds now. Save anyway?",
+                             fileName))) &&
+           (!FFile.WouldDamage(fileName) ||
+            confirm(Localize("%s holds bytes that are no valid text. Saving replaces them for good. Save anyway?",
+                             fileName)));
 }
 
 void TLumbraSQLViewModel::SaveUntitled()
 {
-    Assert(GetFileName().isEmpty(), "The script has a file of its own");
     FFile.SaveUntitled(FSQL);
-    SetSaved(true);
+    if (GetFileName().isEmpty())
+        SetSaved(true);
 }
 
 void TLumbraSQLViewModel::SaveUnasked(bool mayReplaceFile)
@@ -241,7 +232,8 @@ void TLumbraSQLViewModel::SaveUnasked(bool mayReplaceFile)
         return SaveUntitled();
     if (FSaved)
         return;
-    if (mayReplaceFile && !FFile.WouldDamage(GetFileName()) && GuardOr(false, [this] { return Save(); }))
+    const auto save = [this] { return !FFile.WouldDamage(GetFileName()) && !HasFileChanged() && Save(); };
+    if (mayReplaceFile && GuardOr(false, save))
         return;
     FFile.SaveUntitled(FSQL);
     SetSaved(true);

@@ -69,10 +69,6 @@ public:
     void ExecuteSQLCurrentLine() { ExecuteScript(GetCurrentSQLLine()); }
     void ExecuteSQLCurrentStatement() { ExecuteScript(GetCurrentSQLStatement()); }
     QString GetCurrentSQLStatement();
-    /// The last script that has changed rows, or may have done so in the program's last run; empty before the first.
-    const QString& GetChangingScript() const { return FChangingScript; }
-    /// Only of the changing script: whoever has run it today remembers what it does.
-    bool HasRunSinceStart(const QString& script) const;
     void FormatSQL();
     void ShowSQLResults() { OnShowSQLResults(this); }
     Q_INVOKABLE void QueryAborted(QObject* Sender);
@@ -92,7 +88,10 @@ public:
     /// Both answer Saved, which stays false when the user cancels. An empty name is asked for.
     bool SaveAs(const QString& fileName = {});
     bool Save() { return SaveAs(GetFileName()); }
-    /// For the end of the program, and only for an untitled tab: keeps its text in a file of the program's own.
+    /// Somebody else has written to the script's file since it was last read or written here.
+    bool HasFileChanged() const { return FFile.HasChanged(GetFileName()); }
+    /// For the end of the program: keeps the text as an untitled script, in a file of the program's own. A tab with
+    /// another file stays unsaved.
     void SaveUntitled();
     /// Keeps the text for the next run without a question. Where its own file cannot take it, or must not be replaced,
     /// it becomes an untitled script beside that.
@@ -129,9 +128,6 @@ private:
     QHash<QString, QString> FParamCache;
     /// Null between runs.
     TScriptRun* FRun = nullptr;
-    /// Others that only read may have run since.
-    QString FChangingScript;
-    bool FIsOfLastRun = false;
 };
 
 /// ShowFileDialog for a script.

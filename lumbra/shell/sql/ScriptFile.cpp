@@ -26,6 +26,11 @@ qint64 UntitledNumber(const QString& fileName)
     return pattern.match(QFileInfo(fileName).fileName()).captured(1).toLongLong();
 }
 
+size_t DigestOf(const QString& fileName)
+{
+    return qHash(ReadFileBytes(fileName));
+}
+
 bool IsUntitledIn(const QString& folder, const QFileInfo& file)
 {
     return UntitledNumber(file.fileName()) > 0 && file.absoluteDir() == QDir(folder);
@@ -86,12 +91,23 @@ bool IsBlankText(QStringView text)
 
 bool TScriptFile::WouldDamage(const QString& fileName) const
 {
-    return FIsLossy && !FFileName.isEmpty() && QFileInfo(fileName) == QFileInfo(FFileName);
+    return FIsLossy && IsOwnFile(fileName);
+}
+
+bool TScriptFile::HasChanged(const QString& fileName) const
+{
+    return IsOwnFile(fileName) && QFileInfo::exists(fileName) && DigestOf(fileName) != FFileDigest;
+}
+
+bool TScriptFile::IsOwnFile(const QString& fileName) const
+{
+    return !FFileName.isEmpty() && QFileInfo(fileName) == QFileInfo(FFileName);
 }
 
 QString TScriptFile::Load(const QString& fileName)
 {
     const QFileInfo file(fileName);
+    const size_t digest = DigestOf(fileName);
     const TLoadedText loaded = LoadTextFromFile(fileName);
     if (QFileInfo(FUntitledFile) != file)
         DeleteUntitledFile();
@@ -99,6 +115,7 @@ QString TScriptFile::Load(const QString& fileName)
     const bool isOwn = IsUntitledIn(UntitledFolder(), file);
     const bool isUntitled = isOwn || IsUntitledIn(UntitledFolder(GetCommonDataFolder()), file);
     FFileName = isUntitled ? QString() : file.absoluteFilePath();
+    FFileDigest = digest;
     FUntitledFile = isOwn ? file.absoluteFilePath() : QString();
     FUntitledText = isOwn ? WithPlainKeys(loaded.Text) : QString();
     FHoldsPlainKeys = isOwn && FUntitledText == loaded.Text && HoldsKey(loaded.Text);
@@ -113,6 +130,7 @@ void TScriptFile::Save(const QString& text, const QString& fileName)
     ForceFolder(file.absolutePath());
     FEncoding = SaveTextToFile(text, fileName, FEncoding);
     FFileName = file.absoluteFilePath();
+    FFileDigest = DigestOf(fileName);
     FIsLossy = false;
     if (QFileInfo(FUntitledFile) == file)
         FUntitledFile.clear();

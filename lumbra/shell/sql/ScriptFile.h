@@ -22,6 +22,8 @@ public:
     const TEncoding& GetEncoding() const { return FEncoding; }
     /// Saving there would also change bytes that the user never touched, because they were no valid text.
     bool WouldDamage(const QString& fileName) const;
+    /// It is the script's own file, and no longer holds what was last read or written here.
+    bool HasChanged(const QString& fileName) const;
 
     QString Load(const QString& fileName);
     void Save(const QString& text, const QString& fileName);
@@ -30,9 +32,12 @@ public:
     void DeleteUntitledFile();
 
 private:
+    bool IsOwnFile(const QString& fileName) const;
     bool OwnsUntitledFile() const;
 
     QString FFileName;
+    /// Of what that file held when it was last read or written.
+    size_t FFileDigest = 0;
     TEncoding FEncoding = TEncoding::UTF8();
     bool FIsLossy = false;
     QString FUntitledFile;

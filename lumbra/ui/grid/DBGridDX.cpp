@@ -467,16 +467,9 @@ void TZentDBGridDX::WordComposed(const QString& word)
 
 bool TZentDBGridDX::TypeIntoFilter(QChar character)
 {
-    const auto holdsText = [](const TGridColumn& column) {
-        return column.Filtering && column.Field && TextFieldTypes.Contains(column.Field->GetDataType());
-    };
     // The columns follow the rows, and fast typists are ahead of them.
     if (FData->Columns.isEmpty())
         ProcessMessageLoop();
-    const TGridColumn* current = FData->FindColumn(FView->GetCurrentColumn());
-    const auto text = std::ranges::find_if(FData->Columns, holdsText);
-    if (character.isLetter() && current && !holdsText(*current) && text != FData->Columns.end())
-        FView->SetCurrentColumn(text->Index);
     // Some input methods would send their word once more when the focus changes.
     QGuiApplication::inputMethod()->reset();
     if (!FFilter->GetVisible() || !FFilter->Enter())

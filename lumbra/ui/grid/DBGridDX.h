@@ -172,8 +172,7 @@ public:
     bool GetReadOnly() const;
     void SetReadOnly(bool value);
     void EnableEditing(bool value) { SetReadOnly(!value); }
-    /// Begins the filter of the current column with a character, or for a letter that of a text. False where there is
-    /// none.
+    /// Begins the filter of the current column with a character. False where there is none.
     bool TypeIntoFilter(QChar character);
     /// One click on a cell opens its editor, instead of two.
     bool GetImmediateEditor() const { return FImmediateEditor; }

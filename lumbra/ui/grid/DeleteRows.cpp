@@ -132,7 +132,7 @@ void DeleteSelection(TZentGridDBDataController& data, TConfirm confirm)
         return;
     // There is nothing to lose in it.
     if (data.View.GetSelection().IsEmpty() && IsInUntouchedRow(*dataSet))
-        return dataSet->Cancel();
+        return dataSet->TakeBack();
     // While the question stands, rows can move and change. "All" means the same afterwards, and takes long to list.
     const TGridSelection selection = data.View.GetSelectionOrCurrent();
     const bool includesCurrent = selection.ContainsRow(data.View.GetCurrentRow());

@@ -35,7 +35,7 @@ void TfrmTableValueSelector::CreateGrid()
                     "HighlightSuspiciousValues"});
     grid->BeforeSort = {this, [this](QObject*) { FKeyBeforeSort = CurrentKey(); }};
     grid->AfterSort = {this, [this](QObject*) { GoToKey(FKeyBeforeSort); }};
-    // Who knows the name types it, and Enter would then take whatever row is the current one.
+    // Else Enter behind a typed text would take whatever row is the current one.
     grid->OnKeyPress = [grid](QObject*, QChar& character) {
         if (character.isLetterOrNumber() && grid->TypeIntoFilter(character))
             character = {};

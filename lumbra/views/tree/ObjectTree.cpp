@@ -237,10 +237,12 @@ bool TObjectTree::viewportEvent(QEvent* event)
     return true;
 }
 
-/// Whoever presses Ctrl+End after a click on a table wants its last record, and would go on typing in another table.
-QModelIndex TObjectTree::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+/// With Ctrl, Qt moves without selecting, and the window would show another table than the highlighted one.
+QItemSelectionModel::SelectionFlags TObjectTree::selectionCommand(const QModelIndex& index, const QEvent* event) const
 {
-    return modifiers.testFlag(Qt::ControlModifier) ? currentIndex() : TZentTreeList::moveCursor(action, modifiers);
+    const auto command = TZentTreeList::selectionCommand(index, event);
+    const bool isKey = event && event->type() == QEvent::KeyPress;
+    return isKey && command == QItemSelectionModel::NoUpdate ? QItemSelectionModel::ClearAndSelect : command;
 }
 
 void TObjectTree::startDrag(Qt::DropActions)

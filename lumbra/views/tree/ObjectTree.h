@@ -51,7 +51,7 @@ public:
     void RestoreNodes(const QStringList& expandedPaths, const QString& focusedPath);
 
 protected:
-    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
     bool viewportEvent(QEvent* event) override;
     void startDrag(Qt::DropActions) override;
     void dragEnterEvent(QDragEnterEvent* event) override;

@@ -50,8 +50,6 @@ TLumbraMainViewPanel::TLumbraMainViewPanel(TForm& form, TLumbraSettings& setting
     CreateCenter(views);
     ShareKeys();
 
-    ShareSearchKey();
-
     FFocus.OnEnterGrid = {this, &TLumbraMainViewPanel::EnterGrid};
     form.OnClose = {this, &TLumbraMainViewPanel::FormClose};
     form.OnShow = {this, &TLumbraMainViewPanel::FormShow};
@@ -104,17 +102,6 @@ void TLumbraMainViewPanel::ShareKeys()
     }
     for (const char* name : ObjectActions)
         FTree->addAction(&FindAction(FForm, name));
-}
-
-/// Spreadsheets have a key of their own for it in some languages. Where that does nothing, the name to look for
-/// replaces the value of the current cell.
-void TLumbraMainViewPanel::ShareSearchKey()
-{
-    const QLocale::Language language = QLocale().language();
-    if (language == QLocale::Spanish)
-        FForm.AddShortcut(Qt::CTRL | Qt::Key_B, [this] { FindAction(FForm, "acFind").trigger(); });
-    if (language == QLocale::Portuguese)
-        FForm.AddShortcut(Qt::CTRL | Qt::Key_L, [this] { FindAction(FForm, "acFind").trigger(); });
 }
 
 void TLumbraMainViewPanel::EnterGrid(QObject* sender)

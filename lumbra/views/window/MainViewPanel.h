@@ -57,7 +57,6 @@ private:
     void CreateHeader();
     void CreateCenter(TViewFactories& views);
     void ShareKeys();
-    void ShareSearchKey();
     void EnterGrid(QObject* sender);
     void FormShow(QObject* sender);
     void FirstShow();

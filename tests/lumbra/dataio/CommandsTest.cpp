@@ -326,7 +326,6 @@ TEST_F(Transfer, SetCellsChangesAllSelectedRowsOrNone)
     GoToColumn(grid, "a");
     grid.SelectRows({0, 1, 2});
     const THandledFailures failures;
-    const TDialogDriver user({Pressing("Yes"), Pressing("Yes")});
     Program.Trigger("acSetCellsToNull");
     EXPECT_EQ(failures.Messages().filter("CHECK constraint failed").size(), 1);
     grid.GetDataSet()->First();

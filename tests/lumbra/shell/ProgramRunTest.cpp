@@ -59,23 +59,6 @@ TEST_F(ProgramRun, DiscardDropsOnlyTheChangesAndClosingATabItsFile)
     EXPECT_THAT(ListUntitledScripts(), IsEmpty());
 }
 
-TEST_F(ProgramRun, YesterdaysChangeIsNotRepeatedUnasked)
-{
-    const QString file = MakeFile("shop.db", "create table t(a); insert into t values (1)");
-    Settings.SetAutoSaveFiles(true);
-    Start();
-    Open(file);
-    Tab().SetSQL("update t set a = a + 1; select 1;");
-    RunSQL(Tab().GetSQL());
-    ASSERT_TRUE(Close());
-    Start();
-    // Nobody remembers an unchanged one either.
-    const TDialogDriver user({Pressing("No"), Pressing("No")});
-    RunSQL(Tab().GetSQL());
-    RunSQL(Tab().GetSQL() + "select a from t");
-    EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("2"));
-}
-
 TEST_F(ProgramRun, KeysInUntitledScriptsAreKeptButCannotBeRead)
 {
     const QString script =
@@ -228,6 +211,20 @@ TEST_F(ProgramRun, AnEditedRowIsStoredOnlyAfterApply)
         EXPECT_EQ(Close(), closes) << answer;
         EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre(stored)) << answer;
     }
+}
+
+TEST_F(ProgramRun, AScriptWhoseFileAnotherProgramHasChangedIsKeptBesideIt)
+{
+    Settings.SetAutoSaveFiles(true);
+    Start();
+    const QString file = Folder.Write("a.sql", "as opened");
+    Main->OpenRecentSQLScript(nullptr, file);
+    Tab().SetSQL("ours");
+    Folder.Write("a.sql", "theirs, and longer");
+    ASSERT_TRUE(Close());
+    EXPECT_EQ(Folder.Read("a.sql"), "theirs, and longer");
+    Start();
+    EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"ours", "theirs, and longer"}));
 }
 
 TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfDone)

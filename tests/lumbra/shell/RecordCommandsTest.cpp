@@ -107,23 +107,6 @@ TEST_F(RecordCommands, ACloneHasTheStoredValuesAndAKeyOfItsOwn)
                 ElementsAre("5|abc|E9|1||10", "6|abc|E9|1||12", "7|1|||filled|14"));
 }
 
-TEST_F(RecordCommands, ACloneAsksBeforeItLosesAValueThatIsNotOnShow)
-{
-    const QString file =
-        MakeFile("shop.db", "create table t(id integer primary key, n, note, unused, kind default 'new', "
-                            "made default current_timestamp); insert into t(id, n, note, unused) "
-                            "values (1, 'Ann', 'allergic', null), (2, 'Ben', null, '')");
-    Open(file);
-    const TDialogDriver user({Pressing("No")});
-    for (const char* id : {"1", "2"}) {
-        RunSQL(QString("select id, n from t where id = ") + id);
-        Execute("acCloneRecord");
-        Tab().Rows().CheckBrowseMode();
-    }
-    EXPECT_THAT(RunShell(file, "select id, n from t;"), ElementsAre("1|Ann", "2|Ben", "3|Ben"));
-    EXPECT_TRUE(user.Texts().value(0).contains("no value for note, which"));
-}
-
 TEST_F(RecordCommands, ChangesGoToTheRowsOwnConnectionAndSchema)
 {
     const QString own = MakeFile("own.db"), side = MakeFile("side.db"), current = MakeFile("current.db");
@@ -173,7 +156,7 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     TZentFilterCriteria filter;
     filter.Texts.insert("a", "y");
     Grid.LoadFilter(filter);
-    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"}), Pressing("OK"), Keeping({"b"})});
+    TDialogDriver user({Keeping({"c", "a"}), Keeping({"RecNo", "b"})});
 
     Execute("acSelectColumns");
     EXPECT_THAT(Columns(), ElementsAre("c", "a"));
@@ -181,9 +164,6 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     Execute("acSelectColumns");
     EXPECT_THAT(Columns(), ElementsAre("RecNo", "b"));
     EXPECT_THAT(Settings.GetColumnsCache()->GetColumns("shop", "t"), ElementsAre(RowIndexFieldName, "b"));
-    EXPECT_TRUE(user.Texts().last().contains("gone with the column"));
-    Execute("acSelectColumns");
-    EXPECT_THAT(Columns(), ElementsAre("b")) << "and says so once";
 }
 
 TEST_F(RecordCommands, ChoosingTheColumnsOfAWriteDoesNotRepeatIt)

@@ -402,8 +402,9 @@ TEST_F(DataTab, AnEmptiedForeignKeyRefersToNothing)
 
 TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
 {
-    const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "Hulda"); };
+    const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "→Hulda"); };
     const auto compose = [](QDialog& dialog) {
+        TypeKeys(dialog, "→");
         QInputMethodEvent word;
         word.setCommitString("Hulda");
         QCoreApplication::sendEvent(dialog.focusWidget(), &word);
@@ -428,7 +429,7 @@ TEST_F(DataTab, DownInTheListOfAForeignKeyLeadsFromTheFirstRecordFoundToTheNext)
          "2');"
          "create table t(team references team); insert into t values (null)");
     const TDialogDriver user({[](QDialog& dialog) {
-        TypeKeys(dialog, "Ice↵↓");
+        TypeKeys(dialog, "→Ice↵↓");
         PressButton(dialog, "OK");
     }});
     PressEditButton("team");

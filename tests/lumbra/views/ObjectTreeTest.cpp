@@ -89,13 +89,13 @@ TEST_F(ObjectTree, ANodeThatIsNoLongerHighlightedIsNotSelected)
     EXPECT_THAT(Selected(), IsEmpty());
 }
 
-TEST_F(ObjectTree, AKeyThatIsMeantForTheRecordsLeadsToNoOtherTable)
+TEST_F(ObjectTree, TheTableOnShowIsHighlightedAfterAMoveWithCtrlToo)
 {
     Click("b");
     PressKey(Program.Form(), Qt::Key_End, Qt::ControlModifier);
     ProcessEvents();
-    EXPECT_EQ(Program.Tree().currentItem(), &Node("b"));
-    EXPECT_THAT(Selected(), ElementsAre("b"));
+    EXPECT_EQ(Selected(), QStringList{Program.Tree().currentItem()->text(0)});
+    EXPECT_NE(Selected(), QStringList{"b"});
 }
 
 TEST_F(ObjectTree, ClosingADatabaseMovesToItsNeighbour)

@@ -280,52 +280,6 @@ TEST_F(SQLTab, F5RightBehindTheTypingRunsIt)
     EXPECT_THAT(Program.Result(), ElementsAre("7"));
 }
 
-TEST_F(SQLTab, F5AmongTheRowsAsksBeforeAChangeIsMadeTwice)
-{
-    const QString script = "update t set a = a + 1; select a from t";
-    Program.RunSQL(script);
-    // The last statement alone may have shown the rows anew.
-    Program.RunSQL("select a from t");
-    Program.Script().SetSQL(script);
-    Program.ScriptView().Grid().GetView().setFocus();
-    {
-        const TDialogDriver user({Pressing("No"), Pressing("Yes")});
-        PressKey(Program.Form(), Qt::Key_F5);
-        EXPECT_THAT(Program.Result(), ElementsAre("2", "3"));
-        PressKey(Program.Form(), Qt::Key_F5);
-        EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
-    }
-    // In the editor it is meant.
-    Program.ScriptView().SynMemo().setFocus();
-    PressKey(Program.Form(), Qt::Key_F5);
-    EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
-}
-
-TEST_F(SQLTab, AStatementWrittenBelowAChangeDoesNotRepeatItUnasked)
-{
-    Program.ScriptView().SynMemo().setFocus();
-    Program.RunSQL("update t set a = a + 1;\n");
-    const TDialogDriver user({Pressing("No"), Pressing("Yes"), Pressing("No")});
-    Program.RunSQL("update t set a = a + 1;\nselect a from t");
-    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("2", "3"));
-    Program.Trigger("acExecuteSQL");
-    EXPECT_THAT(Program.Result(), ElementsAre("3", "4"));
-    Program.RunSQL("-- raised\nupdate t set a = a + 1;\nselect max(a) from t");
-    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("3", "4"));
-    // Alone it is meant.
-    Program.RunSQL("update t set a = a + 1");
-    EXPECT_THAT(RunShell(File, "select a from t;"), ElementsAre("4", "5"));
-    // These change nothing.
-    Program.RunSQL("select a from t -- update t set a = a + 1;");
-    Program.RunSQL("begin; update t set a = a + 1; rollback; select a from t");
-    EXPECT_THAT(Program.Result(), ElementsAre("4", "5"));
-    for (const char* column : {"b", "b + 1"})
-        Program.RunSQL(Format("drop table if exists n; create table n(b); insert into [N] values (1);"
-                              "select %s from n",
-                              column));
-    EXPECT_THAT(Program.Result(), ElementsAre("2"));
-}
-
 TEST_F(SQLTab, AfterARefusedEditEscLeadsToTheSameRecordOrLetsNothingBeTyped)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {

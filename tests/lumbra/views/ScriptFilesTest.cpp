@@ -55,6 +55,28 @@ TEST(ScriptFiles, AFileThatWouldNotComeBackIsOverwrittenOnlyAfterAQuestion)
     EXPECT_TRUE(program.Script().Save());
 }
 
+TEST(ScriptFiles, WhatAnotherProgramHasWrittenIsReplacedOnlyAfterAQuestion)
+{
+    TTestProgram program;
+    program.Main().OpenRecentSQLScript(nullptr, program.Folder().Write("a.sql", "from file"));
+    program.ScriptView().SynMemo().SetSelText("ours ");
+    EXPECT_TRUE(program.Script().Save());
+    program.Folder().Write("a.sql", "theirs");
+    program.ScriptView().SynMemo().SetSelText("and ");
+    const TDialogDriver user({Pressing("No"), Pressing("Yes")});
+    EXPECT_FALSE(program.Script().Save());
+    EXPECT_EQ(program.Folder().Read("a.sql"), "theirs");
+    EXPECT_TRUE(program.Script().Save());
+    EXPECT_EQ(program.Folder().Read("a.sql"), "ours and from file");
+
+    // Nobody is asked at the end, and both texts are there.
+    program.ScriptView().SynMemo().SetSelText("more ");
+    program.Folder().Write("a.sql", "theirs");
+    program.Restart();
+    EXPECT_EQ(program.Folder().Read("a.sql"), "theirs");
+    EXPECT_THAT(Texts(program), testing::UnorderedElementsAre("theirs", "ours and more from file"));
+}
+
 TEST(ScriptFiles, ADatabaseThatWasOpenedAsAScriptIsNotReplacedWhileItIsOpen)
 {
     const TTestProgram program;

@@ -69,10 +69,11 @@ TEST_F(OpenRow, IsTakenBackToASavepoint)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("nut|1"));
 }
 
-TEST_F(OpenRow, ANewOneIsFollowedByAnother)
+TEST_F(OpenRow, ANewOneIsGoneOnBehindOnceItIsStored)
 {
     const std::tuple<const char*, QString, QStringList> cases[] = {
-        {"acRollback", "bolt⇥3⇥tack⇥4⇥", {"nail|1", "bolt|3", "tack|4"}},
+        // Nothing is typed into the record that has come into its place.
+        {"acRollback", "bolt⇥3⇥tack⇥4⇥", {"nail|1"}},
         {"acCommit", "⇥bolt⇥3⇥tack⇥4⇥", {"nail|1", "nut|2", "bolt|3", "tack|4"}},
         {"acCommit", "↵bolt⇥3⇥tack⇥4⇥", {"nail|1", "nut|2", "bolt|3", "tack|4"}}};
     for (const auto& [command, keys, rows] : cases) {
@@ -105,12 +106,10 @@ TEST_F(OpenRow, HalfANewOneIsGoneOnWith)
     }
 }
 
-TEST_F(OpenRow, HalfANewOneThatIsStoredIsNothingToAskAbout)
+TEST_F(OpenRow, OneThatHoldsNothingNewIsNothingToAskAbout)
 {
     Open("create table t(name, quantity); insert into t values ('nail', 1)");
-    Program.Trigger("acBeginTransaction");
-    TypeInto("name", "↓nut");
-    Program.Trigger("acCommit");
+    Rows().Edit();
     const TDialogDriver nobodyIsAsked;
     EXPECT_TRUE(Program.Form().close());
 }
@@ -145,10 +144,7 @@ TEST_F(OpenRow, OutlivesTheRollbackThatItsUserWasAdvisedTo)
         EXPECT_EQ(failures.Messages().value(0).contains("Roll back and begin again."), isTold);
         Program.Trigger("acRollback");
         EXPECT_EQ(Rows().IsEditing(), isTold);
-
         Program.Trigger("acBeginTransaction");
-        EXPECT_THAT(InFile("select quantity from t"), ElementsAre("1", "5"));
-        Program.Trigger("acCommit");
         EXPECT_THAT(InFile("select quantity from t"), ElementsAre(isTold ? "7" : "1", "5"));
     }
 }

@@ -382,10 +382,8 @@ bool TCellEditing::CancelRow()
         return true;
     const bool isNew = dataSet->GetState() == dsInsert;
     const TInsertion insertAgain = GetInsertion(*dataSet);
-    dataSet->Cancel();
-    if (isNew && isEmpty)
-        dataSet->LoseChoice(Localize("No record is selected. Please select the one that you mean."));
-    else if (isNew)
+    dataSet->TakeBack();
+    if (isNew && !isEmpty)
         (dataSet->*insertAgain)();
     return true;
 }
