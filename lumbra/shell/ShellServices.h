@@ -13,7 +13,6 @@ class TDataSet;
 class TDLSQLiteDatabase;
 class TDLSQLiteMetadata;
 class TField;
-class TLumbraSettings;
 class TMetadataList;
 class TZentDBGrid;
 
@@ -63,8 +62,7 @@ Q_DECLARE_INTERFACE(ICompletionProposal, "{9E27D4C8-61B5-4F7A-8C03-D5A9E0F2B714}
 class IRecordEditors {
 public:
     virtual ~IRecordEditors() = default;
-    /// Begins in that field. Answers whether a new record was typed, behind which the next one is to come.
-    virtual bool EditRecord(TDataSet& dataSet, const QString& fieldName, TLumbraSettings& settings) = 0;
+    virtual void EditRecord(TDataSet& dataSet) = 0;
     virtual void EditText(TField& field) = 0;
     virtual void EditImage(TField& field) = 0;
     virtual void EditBlob(TField& field) = 0;

@@ -126,14 +126,8 @@ TRecordCommands::TRecordCommands(TLumbraMainViewModel& main) : TCommandGroup(mai
 void TRecordCommands::AnswerEditors()
 {
     Answer("acRecordEditor", [this] {
-        const TField* field = FMain.GetCurrentField();
-        const QPointer<TDataSet> rows = FMain.GetCurrentDataSet();
-        if (!rows || !GetService<IRecordEditors>()->EditRecord(*rows, field ? field->GetFieldName() : QString(),
-                                                               FMain.Settings()))
-            return;
-        // For some OK ends each card, and the next one would be typed over it in the grid.
-        if (rows && rows->GetActive() && !rows->IsEditing())
-            rows->Append();
+        if (TDataSet* rows = FMain.GetCurrentDataSet())
+            GetService<IRecordEditors>()->EditRecord(*rows);
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {

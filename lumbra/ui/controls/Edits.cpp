@@ -104,28 +104,34 @@ void TZentMemo::TextChanged()
     OnChange(this);
 }
 
-void TZentMemo::keyPressEvent(QKeyEvent* event)
-{
-    GoBehindMarkedWord(*event);
-    TControl::keyPressEvent(event);
-}
-
-void TZentMemo::GoBehindMarkedWord(const QKeyEvent& key)
-{
-    QTextCursor behind = textCursor();
-    // A long text may be marked whole, and isn't read for each key.
-    if (!behind.hasSelection() || behind.selectionStart() == 0)
-        return;
-    const QChar before = document()->characterAt(behind.selectionStart() - 1);
-    const QString marked = behind.selectedText();
-    behind.setPosition(behind.selectionEnd());
-    if (behind.atBlockEnd() && GoesBehindWord(before, marked, key.text()))
-        setTextCursor(behind);
-}
-
 TZentRichEdit::TZentRichEdit(QWidget* parent) : TZentMemo(parent)
 {
     ShowLinks(*this);
+}
+
+static bool IsEnter(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+/// Some forms have a use for Ctrl+Enter too.
+bool TZentRichEdit::event(QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !IsEnter(*static_cast<QKeyEvent*>(event)) || isReadOnly())
+        return TZentMemo::event(event);
+    event->accept();
+    return true;
+}
+
+void TZentRichEdit::keyPressEvent(QKeyEvent* event)
+{
+    if (!IsEnter(*event) || isReadOnly())
+        return TZentMemo::keyPressEvent(event);
+    QTextCursor cursor = textCursor();
+    cursor.setPosition(cursor.selectionEnd());
+    setTextCursor(cursor);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+    TZentMemo::keyPressEvent(&enter);
 }
 
 QPoint TZentRichEdit::CharCaretPos() const

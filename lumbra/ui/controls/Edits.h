@@ -85,10 +85,6 @@ public:
     bool GetWordWrap() const { return lineWrapMode() != NoWrap; }
     void SetWordWrap(bool value) { setLineWrapMode(value ? WidgetWidth : NoWrap); }
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override;
-    void GoBehindMarkedWord(const QKeyEvent& key);
-
 private:
     void LinesChanged(QObject* sender);
     void TextChanged();
@@ -100,7 +96,8 @@ private:
     bool FEdited = false;
 };
 
-/// A memo whose web and mail addresses can be clicked.
+/// A memo whose web and mail addresses can be clicked. Enter begins a line in it, whatever is held with it, as each
+/// spreadsheet has a key of its own for that; and it does so behind what is selected, of which it wipes out nothing.
 class TZentRichEdit : public TZentMemo {
     Q_OBJECT
 public:
@@ -108,4 +105,8 @@ public:
 
     /// Column and line, both from 0. A surrogate pair or a letter with its accents is one column.
     QPoint CharCaretPos() const;
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 };

@@ -116,11 +116,6 @@ QStringList TZentDBNavigator::GetFieldNames() const
     return names;
 }
 
-static bool IsLastRecord(const TDataSet& dataSet)
-{
-    return dataSet.ValidRecordCount() && dataSet.GetRecordIndex() >= dataSet.GetRecordCount() - 1;
-}
-
 void TZentDBNavigator::UpdateButtons()
 {
     const TDataSet* dataSet = FLink->GetActive() ? FLink->GetDataSet() : nullptr;
@@ -131,12 +126,12 @@ void TZentDBNavigator::UpdateButtons()
 bool TZentDBNavigator::CanAct(TNavigatorButton button, const TDataSet& dataSet) const
 {
     const bool hasRows = !dataSet.IsEmpty();
-    const bool isLast = IsLastRecord(dataSet);
+    const bool isLast = dataSet.ValidRecordCount() && dataSet.GetRecordIndex() >= dataSet.GetRecordCount() - 1;
     switch (button) {
     case nbFirst:
     case nbPriorPage:
     case nbPrior: return dataSet.GetRecordIndex() > 0;
-    case nbNext: return hasRows && (!isLast || (LeadsToNewRecord && dataSet.GetCanModify()));
+    case nbNext:
     case nbNextPage:
     case nbLast: return hasRows && !isLast;
     case nbInsert:
@@ -154,8 +149,6 @@ bool TZentDBNavigator::CanAct(TNavigatorButton button, const TDataSet& dataSet) 
 
 void TZentDBNavigator::ButtonClicked(TNavigatorButton button)
 {
-    if (const TDataSet* dataSet = FLink->GetDataSet(); button == nbNext && LeadsToNewRecord && IsLastRecord(*dataSet))
-        button = nbAppend;
     bool goOn = true;
     OnButtonClick(this, button, goOn);
     if (!goOn)

@@ -43,9 +43,6 @@ public:
     TNavigatorButtonClickEvent OnButtonClick;
     /// How many rows the two page buttons move.
     int PageSize = 20;
-    /// In a form, "Next" behind the last record begins a new one: whoever has looked at another card takes that way
-    /// back to the next.
-    bool LeadsToNewRecord = false;
 
     TDataSource* GetDataSource() const;
     void SetDataSource(TDataSource* value);
@@ -53,6 +50,8 @@ public:
     int GetButtonCount() const { return 14; }
     /// To hide one: `GetButton(nbFilter).hide()`.
     QToolButton& GetButton(TNavigatorButton button) const { return *FButtons.at(button); }
+    /// What the button does, but for nbDelete, which asks first. Raises where that fails.
+    void Act(TNavigatorButton button, TDataSet& dataSet);
 
     QSize minimumSizeHint() const override;
 
@@ -64,7 +63,6 @@ private:
     void UpdateButtons();
     bool CanAct(TNavigatorButton button, const TDataSet& dataSet) const;
     void ButtonClicked(TNavigatorButton button);
-    void Act(TNavigatorButton button, TDataSet& dataSet);
 
     std::unique_ptr<TLink> FLink;
     QList<QToolButton*> FButtons;

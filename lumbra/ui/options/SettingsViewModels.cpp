@@ -110,8 +110,6 @@ void TLumbraSettingsViewModel::DescribeGrids()
     AddRow("ImmediateEditor", Localize("Immediate editor"));
     AddChoices("EnterKey", Localize("Enter goes"), plDropDownList,
                {Localize("To the next record"), Localize("To the next column")});
-    AddChoices("TextEnterKey", Localize("Enter in a text of the record editor"), plDropDownList,
-               {Localize("(ask)"), Localize("Goes on to the next field"), Localize("Begins another line")});
     AddRow("ShowCellHints", Localize("Show Cell Hints"));
     AddRow("ShowImages", Localize("Show Images"));
     AddRow("ShowEditButtons", Localize("Show edit buttons"));

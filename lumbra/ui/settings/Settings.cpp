@@ -120,7 +120,6 @@ void TLumbraSettings::SetDefaults()
     SetThumbTracking(false);
     SetImmediateEditor(false);
     SetEnterKey(ekDown);
-    SetTextEnterKey(tkAsk);
     SetDblClickOpensRecordEditor(false);
     SetMaxBlobSize(TStorageOptions().MaxBlobSize);
 }

@@ -160,7 +160,6 @@ class TLumbraSettings : public TLumbraBaseSettings,
     OWNED_SETTING(TZentSyntaxHighlighterList, Highlighters)
     PLAIN_SETTING(bool, ImmediateEditor)
     PLAIN_SETTING(SettingTypes::TEnterKey, EnterKey)
-    PLAIN_SETTING(SettingTypes::TTextEnterKey, TextEnterKey)
 
 public:
     Q_INVOKABLE TLumbraSettings();

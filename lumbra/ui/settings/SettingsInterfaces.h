@@ -33,10 +33,6 @@ Q_ENUM_NS(TShowResults)
 enum TEnterKey { ekDown, ekRight };
 Q_ENUM_NS(TEnterKey)
 
-/// What Enter does in a text of the record editor: unknown until the user has been asked.
-enum TTextEnterKey { tkAsk, tkNextField, tkNewLine };
-Q_ENUM_NS(TTextEnterKey)
-
 } // namespace SettingTypes
 
 using namespace SettingTypes;
@@ -125,7 +121,6 @@ public:
     SETTING(TZentSyntaxHighlighterList*, Highlighters)
     SETTING(bool, ImmediateEditor)
     SETTING(TEnterKey, EnterKey)
-    SETTING(TTextEnterKey, TextEnterKey)
 };
 Q_DECLARE_INTERFACE(IUISettings, "{F263D053-1D41-4F9A-9A7F-8C962A04B33C}")
 

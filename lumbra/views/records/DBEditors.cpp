@@ -5,10 +5,8 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Labels.h"
-#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/cells/CellEditors.h"
-#include "lumbra/ui/grid/cells/ComposedWord.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/data/DataLink.h"
 #include "platform/rtl/Guard.h"
@@ -16,15 +14,11 @@
 #include "platform/rtl/Text.h"
 
 #include <QBoxLayout>
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
-#include <QScrollBar>
-#include <QTextBlock>
 
 /// The most characters that follow each other without one of the breaks.
 static qsizetype LongestRun(QStringView text, QStringView breaks)
@@ -40,183 +34,51 @@ static qsizetype LongestRun(QStringView text, QStringView breaks)
     return longest;
 }
 
-bool IsText(const QKeyEvent& key)
-{
-    return !key.text().isEmpty() && key.text().front().isPrint() &&
-           !key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-}
+namespace {
 
-void TellArrival(QWidget& editor)
-{
-    QFocusEvent arrival(QEvent::FocusIn, Qt::TabFocusReason);
-    if (!editor.hasFocus())
-        QCoreApplication::sendEvent(&editor, &arrival);
-}
-
-void ArriveAt(QWidget& editor)
-{
-    editor.clearFocus();
-    editor.setFocus(Qt::TabFocusReason);
-    TellArrival(editor);
-}
-
-/// Tab means its text, as in the line edits beside it.
-class TFieldMemo : public TZentRichEdit {
+/// Reached by a key, its text is selected, as in the line edits beside it.
+class TBoxMemo : public TZentRichEdit {
 public:
     using TZentRichEdit::TZentRichEdit;
 
-    /// Whoever goes from record to record and adds to each note takes a short one for a note too.
-    bool HoldsNotes = false;
-    /// The text itself is one to which something is added.
-    bool HoldsRemark = false;
-    bool HasSetCursor = false;
-    /// What was typed has gone behind a text that is no such one, with a blank that nobody has typed.
-    bool HasAddedWord = false;
-
-    virtual bool TakesLines() const { return !isReadOnly(); }
-    void GoBehindText()
-    {
-        moveCursor(QTextCursor::End);
-        FIsBehindText = true;
-    }
-
 protected:
-    /// The keys that lead to other records turn the pages of a long note. Behind its end Page Down leads on, or the
-    /// next record's text would be added to this one.
-    bool event(QEvent* event) override
-    {
-        const int key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event)->key() : 0;
-        const bool turnsPage = verticalScrollBar()->maximum() > 0 &&
-                               (key == Qt::Key_PageUp || (key == Qt::Key_PageDown && !textCursor().atEnd()));
-        if (turnsPage)
-            event->accept();
-        return turnsPage || TZentRichEdit::event(event);
-    }
-
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        const bool isEnter = IsEnter(*event);
-        // Shift is still held behind a capital, and nobody sees a second line where there is room for one.
-        if (isEnter && !TakesLines() && !event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
-            return event->ignore();
-        // Nobody means Enter to replace the text, nor to begin one with a blank or a comma: who adds the same words to
-        // each record's note believes to be behind it.
-        const bool isAdded = isEnter || ContinuesText(GetText(), event->text());
-        if (isAdded && textCursor().selectedText().size() == document()->characterCount() - 1)
-            moveCursor(QTextCursor::End);
-        if (isEnter && !isReadOnly()) {
-            GoBehindMarkedWord(*event);
-            return insertPlainText("\n");
-        }
-        if (FIsBehindText)
-            GoOnBehindText(*event);
-        FIsBehindText &= IsModifierKey(*event);
-        TZentRichEdit::keyPressEvent(event);
-        HasSetCursor |=
-            QList<int>{Qt::Key_Home, Qt::Key_End, Qt::Key_Left, Qt::Key_Up, Qt::Key_Down, Qt::Key_Right}.contains(
-                event->key());
-    }
-
-    void mousePressEvent(QMouseEvent* event) override
-    {
-        TZentRichEdit::mousePressEvent(event);
-        HasSetCursor = true;
-        FIsBehindText = false;
-    }
-
     void focusInEvent(QFocusEvent* event) override
     {
         TZentRichEdit::focusInEvent(event);
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-            IsAddedTo() ? GoBehindText() : selectAll();
+            selectAll();
     }
 
     void focusOutEvent(QFocusEvent* event) override
     {
         TZentRichEdit::focusOutEvent(event);
         // Selects nothing, and shows a long text from its start again.
-        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
+        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
             moveCursor(QTextCursor::Start);
-            HasSetCursor = FIsBehindText = false;
-        }
     }
-
-private:
-    bool IsAddedTo() const { return HoldsNotes || HoldsRemark || IsNote(GetText()); }
-
-    void GoOnBehindText(const QKeyEvent& key)
-    {
-        const QString typed = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text()
-                              : IsText(key)                    ? key.text()
-                                                               : QString();
-        if (NeedsBlankBetween(textCursor().block().text(), typed)) {
-            const bool isAddedTo = IsAddedTo();
-            insertPlainText(" ");
-            HasAddedWord = !isAddedTo;
-        }
-        // As in the fields whose text is selected.
-        else if (HoldsRemark && (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace))
-            selectAll();
-    }
-
-    /// Nobody but the form has set the cursor there, and no key has followed.
-    bool FIsBehindText = false;
 };
 
-namespace {
-
-/// A memo of one line's height, which takes the keys of the line edits beside it: a line break would hide the text, and
-/// no search would find it. A value that has several lines keeps a memo's keys, since one letter would replace them
-/// all.
-class TLineMemo : public TFieldMemo {
+/// One line's height, and the keys of a line edit: a line break would hide the text, and no search would find it.
+class TLineMemo : public TBoxMemo {
 public:
-    using TFieldMemo::TFieldMemo;
-
-    bool TakesLines() const override { return !HasOneLine() && TFieldMemo::TakesLines(); }
+    using TBoxMemo::TBoxMemo;
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            return event->ignore();
+        TBoxMemo::keyPressEvent(event);
+    }
+
     /// Spreadsheets put a line break behind the text of a copied cell.
     void insertFromMimeData(const QMimeData* source) override
     {
         static const QRegularExpression lastBreak("\\r?\\n$");
         QMimeData text;
         text.setText(source->text().remove(lastBreak));
-        TZentRichEdit::insertFromMimeData(HasOneLine() ? &text : source);
+        TBoxMemo::insertFromMimeData(&text);
     }
-
-private:
-    /// A line break behind the only line is nothing to keep: nobody sees it.
-    bool HasOneLine() const
-    {
-        return document()->blockCount() <= 2 && document()->firstBlock().next().text().isEmpty();
-    }
-};
-
-/// Takes the texts for yes and no too, like a cell. What else is typed there is meant for another field, and a blank in
-/// it would switch the box.
-class TFieldCheckBox : public QCheckBox {
-public:
-    using QCheckBox::QCheckBox;
-
-    /// All that was typed since the focus came.
-    TMethodOf<const QString&> OnText;
-
-protected:
-    void focusInEvent(QFocusEvent* event) override
-    {
-        QCheckBox::focusInEvent(event);
-        FTyped.clear();
-    }
-
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        const bool isText = IsText(*event) && event->key() != Qt::Key_Space;
-        FTyped = isText ? FTyped + event->text() : QString();
-        isText ? Guard([&] { OnText(FTyped); }) : QCheckBox::keyPressEvent(event);
-    }
-
-private:
-    QString FTyped;
 };
 
 } // namespace
@@ -306,24 +168,22 @@ void TZentDBEditor::Edited()
             Guard([this] { RecordChanged(nullptr); });
     });
     FLink->Edit();
+    OnEdited();
 }
 
-void TZentDBEditor::DropTypedText()
+void TZentDBEditor::Arrive()
 {
-    FModified = false;
-    RecordChanged(nullptr);
+    setFocus(Qt::TabFocusReason);
+    SelectText();
 }
 
-/// A text that is refused stays in the control, which gets the focus. The next one replaces it.
+/// A text that is refused stays in the control, and the next one replaces it.
 void TZentDBEditor::UpdateData()
 {
     TField* field = GetField();
     if (!FModified || !field)
         return;
-    auto showCulprit = qScopeGuard([this] {
-        focusProxy()->clearFocus();
-        setFocus(Qt::TabFocusReason);
-    });
+    auto showCulprit = qScopeGuard([this] { Arrive(); });
     if (HasTypedText())
         WriteTypedText(*field, GetText());
     showCulprit.dismiss();
@@ -357,12 +217,14 @@ QString TZentDBTextEdit::GetText() const
     return FEditor->GetText();
 }
 
-TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, TTextKind kind)
-    : TZentDBEditor(parent), FMemo(kind == TTextKind::OneLine ? new TLineMemo(this) : new TFieldMemo(this))
+void TZentDBTextEdit::SelectText()
 {
-    constexpr int MemoLines = 4;
-    const int lines = kind == TTextKind::OneLine ? 1 : MemoLines;
-    FMemo->HoldsNotes = kind == TTextKind::Note;
+    CheckedCast<QLineEdit>(FEditor)->selectAll();
+}
+
+TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
+    : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TBoxMemo(this))
+{
     const int margins = 2 * (FMemo->frameWidth() + int(FMemo->document()->documentMargin())) + 1;
     FMemo->setFixedHeight(lines * fontMetrics().lineSpacing() + margins);
     if (lines == 1) {
@@ -370,53 +232,8 @@ TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, TTextKind kind)
         FMemo->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         FMemo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     }
-    FMemo->OnChange = {this, [this](QObject*) {
-                           FMemo->HasSetCursor = false;
-                           Edited();
-                       }};
+    FMemo->OnChange = {this, [this](QObject*) { Edited(); }};
     SetControl(*FMemo);
-}
-
-bool TZentDBRichEdit::TakesLines() const
-{
-    return FMemo->TakesLines();
-}
-
-bool TZentDBRichEdit::HasNote() const
-{
-    return FMemo->HoldsNotes || IsNote(GetText());
-}
-
-bool TZentDBRichEdit::HasRemark() const
-{
-    return FMemo->HoldsRemark || HasNote();
-}
-
-bool TZentDBRichEdit::HasSetCursor() const
-{
-    return FMemo->HasSetCursor;
-}
-
-void TZentDBRichEdit::GoBehindText()
-{
-    FMemo->GoBehindText();
-}
-
-QString TZentDBRichEdit::GetAddedWord() const
-{
-    const QString former = GetFormerText();
-    return FMemo->HasAddedWord && GetText().startsWith(former) ? GetText().sliced(former.size()).trimmed() : QString();
-}
-
-void TZentDBRichEdit::ReplaceText(const QString& text)
-{
-    FMemo->selectAll();
-    FMemo->insertPlainText(text);
-}
-
-bool TZentDBRichEdit::IsEmpty() const
-{
-    return FMemo->document()->isEmpty();
 }
 
 void TZentDBRichEdit::ShowContent(const TContent& content)
@@ -429,9 +246,6 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
     const bool isCut = LongestRun(content.Text, u"\r\n") > LongestLine;
     const bool hasLongWord = LongestRun(content.Text, u" \t\r\n") > LongestWord;
     FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
-    const TField* field = GetField();
-    FMemo->HoldsRemark = field && IsShortRemark(content.Text, field->GetFieldName());
-    FMemo->HasAddedWord = false;
     FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
     FMemo->setReadOnly(isCut || content.ReadOnly);
@@ -442,34 +256,20 @@ QString TZentDBRichEdit::GetText() const
     return FMemo->GetValue();
 }
 
-TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent)
+void TZentDBRichEdit::SelectText()
 {
-    auto* box = new TFieldCheckBox(this);
-    FCheckBox = box;
-    box->OnText = {this, &TZentDBCheckBox::TypeText};
-    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] { Choose(FCheckBox->checkState()); });
+    FMemo->selectAll();
+}
+
+TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new QCheckBox(this))
+{
+    ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] {
+        // The third state is only shown, never chosen.
+        FCheckBox->setTristate(false);
+        FCheckBox->setText({});
+        Edited();
+    });
     SetControl(*FCheckBox);
-}
-
-void TZentDBCheckBox::Choose(Qt::CheckState state)
-{
-    // The third state is only shown, never chosen.
-    FCheckBox->setTristate(state == Qt::PartiallyChecked);
-    FCheckBox->setText({});
-    FCheckBox->setCheckState(state);
-    Edited();
-}
-
-/// A longer number was meant for another field, and its first digit has changed nothing.
-void TZentDBCheckBox::TypeText(const QString& text)
-{
-    if (text == u"0" || text == u"1") {
-        FFormerState = FCheckBox->checkState();
-        return Choose(text == u"1" ? Qt::Checked : Qt::Unchecked);
-    }
-    if (text.startsWith(u'0') || text.startsWith(u'1'))
-        Choose(FFormerState);
-    throw EDatabaseError(Localize("Yes is written as 1, no as 0."));
 }
 
 void TZentDBCheckBox::ShowContent(const TContent& content)

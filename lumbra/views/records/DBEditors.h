@@ -1,7 +1,6 @@
 #pragma once
 
 #include "lumbra/ui/grid/GridColumn.h"
-#include "lumbra/views/records/TextKinds.h"
 #include "platform/ui/Control.h"
 
 #include <QWidget>
@@ -10,17 +9,9 @@
 
 class ICellEditor;
 class QCheckBox;
-class QKeyEvent;
 class TDataSource;
-class TFieldMemo;
 class TZentLabel;
-
-/// The key types a character.
-bool IsText(const QKeyEvent& key);
-/// Behind a dialog the editor's window becomes active only later, and says no more that the focus came with Tab.
-void TellArrival(QWidget& editor);
-/// What is typed next replaces the field's value, or is added to it, also if it has the focus already.
-void ArriveAt(QWidget& editor);
+class TZentRichEdit;
 
 /// What all of them do: show the value as it is stored, begin editing the record at the user's first change, and
 /// write the field only after such a change. The field is found by its name, so it may be made anew meanwhile.
@@ -35,10 +26,11 @@ public:
     TField* GetField() const;
     /// The record gets it only when it is posted.
     bool HasTypedText() const { return FModified && GetText() != FShownText; }
-    /// The one that stands in the record, as it is edited.
-    const QString& GetFormerText() const { return FShownText; }
-    void DropTypedText();
-    virtual QString GetText() const = 0;
+    /// As by a key: what is typed next replaces the text.
+    void Arrive();
+
+    /// At each change by the user.
+    TMethodOf<> OnEdited;
 
 protected:
     /// What an editor is to show.
@@ -54,6 +46,8 @@ protected:
     /// The control fills the editor and takes its focus.
     void SetControl(QWidget& control);
     virtual void ShowContent(const TContent& content) = 0;
+    virtual QString GetText() const = 0;
+    virtual void SelectText() {}
     /// To be called at each change by the user.
     void Edited();
 
@@ -77,10 +71,10 @@ class TZentDBTextEdit : public TZentDBEditor {
 public:
     explicit TZentDBTextEdit(QWidget* parent, TEditorKind kind = TEditorKind::Text);
 
-    QString GetText() const override;
-
 protected:
     void ShowContent(const TContent& content) override;
+    QString GetText() const override;
+    void SelectText() override;
 
 private:
     ICellEditor* FEditor;
@@ -107,30 +101,15 @@ public:
 class TZentDBRichEdit : public TZentDBEditor {
     Q_OBJECT
 public:
-    TZentDBRichEdit(QWidget* parent, TTextKind kind);
-
-    /// Enter may begin another one.
-    bool TakesLines() const;
-    /// By the other records too, where this one's text is short.
-    bool HasNote() const;
-    /// The same, or a short one.
-    bool HasRemark() const;
-    /// The user has set the cursor in the text, and typed nothing since.
-    bool HasSetCursor() const;
-    bool IsEmpty() const;
-    /// What is typed next is added to the text.
-    void GoBehindText();
-    /// Which was typed there, although nothing in the text asks for that. Empty for none.
-    QString GetAddedWord() const;
-    void ReplaceText(const QString& text);
-
-    QString GetText() const override;
+    TZentDBRichEdit(QWidget* parent, int lines);
 
 protected:
     void ShowContent(const TContent& content) override;
+    QString GetText() const override;
+    void SelectText() override;
 
 private:
-    TFieldMemo* FMemo;
+    TZentRichEdit* FMemo;
 };
 
 /// Null, and a value that is neither true nor false, show as a third state with their text beside it.
@@ -139,18 +118,12 @@ class TZentDBCheckBox : public TZentDBEditor {
 public:
     explicit TZentDBCheckBox(QWidget* parent);
 
-    QString GetText() const override;
-
 protected:
     void ShowContent(const TContent& content) override;
+    QString GetText() const override;
 
 private:
-    void Choose(Qt::CheckState state);
-    void TypeText(const QString& text);
-
     QCheckBox* FCheckBox;
-    /// Before a digit was typed.
-    Qt::CheckState FFormerState = Qt::Unchecked;
 };
 
 /// A row of buttons that stand for a value, which is not fetched until a handler asks for it.
@@ -162,10 +135,9 @@ public:
     /// The field, and the index of the button.
     TMethodOf<TField&, int> OnButtonClick;
 
-    QString GetText() const override { return {}; }
-
 protected:
     void ShowContent(const TContent& content) override;
+    QString GetText() const override { return {}; }
 
 private:
     TZentLabel* FSummary;

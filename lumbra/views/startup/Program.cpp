@@ -61,8 +61,7 @@ void StartWaitCursor(TStartup& startup)
 void RegisterShellServices(TStartup& startup)
 {
     startup.Keep(RegisterServiceClass<TTreeViewAdapterSQLiteMetadata, ITreeViewAdapter>());
-    TRecordEditors& editors = startup.Keep(std::make_unique<TRecordEditors>());
-    startup.Keep(RegisterService<TRecordEditors, IRecordEditors>(&editors));
+    startup.Keep(RegisterServiceClass<TRecordEditors, IRecordEditors>());
     TCompletionProposal& proposal = startup.Keep(std::make_unique<TCompletionProposal>());
     startup.Keep(RegisterService<TCompletionProposal, ICompletionProposal>(&proposal));
 }

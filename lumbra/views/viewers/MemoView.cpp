@@ -16,7 +16,6 @@
 #include "platform/rtl/Streams.h"
 
 #include <QGuiApplication>
-#include <QKeyEvent>
 #include <QTextBoundaryFinder>
 
 namespace {
@@ -64,36 +63,17 @@ void TfrmMemoView::CreateMemo()
     FDataMemo->setTextInteractionFlags(FDataMemo->textInteractionFlags() | Qt::TextSelectableByKeyboard);
     FDataMemo->SetWordWrap(GetUISettings()->GetWordWrap());
     FDataMemo->SetText(FSourceText);
-    GoOnWithNewLine();
+    // Ctrl+Enter and Alt+Enter lead here from a cell, and begin another line, as in spreadsheets.
+    if (QGuiApplication::keyboardModifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
+        BeginLine();
     SetDataArea(*FDataMemo);
 }
 
-/// Who is typing into a cell gets here with the keys that begin another line in spreadsheets, and uses them for the
-/// next one too.
-void TfrmMemoView::GoOnWithNewLine()
+void TfrmMemoView::BeginLine()
 {
-    FLineModifiers = QGuiApplication::keyboardModifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    if (!FLineModifiers || GetReadOnly())
-        return;
-    FDataMemo->installEventFilter(this);
-    if (!FSourceText.isEmpty() && !FSourceText.endsWith(u'\n')) {
-        FDataMemo->moveCursor(QTextCursor::End);
+    FDataMemo->moveCursor(QTextCursor::End);
+    if (!GetReadOnly() && !FDataMemo->textCursor().atBlockStart())
         FDataMemo->insertPlainText("\n");
-    }
-}
-
-bool TfrmMemoView::eventFilter(QObject* watched, QEvent* event)
-{
-    const bool isShortcut = event->type() == QEvent::ShortcutOverride;
-    if (watched != FDataMemo || (!isShortcut && event->type() != QEvent::KeyPress))
-        return TFieldViewer::eventFilter(watched, event);
-    const auto& key = *static_cast<QKeyEvent*>(event);
-    if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) || !key.modifiers().testFlags(FLineModifiers))
-        return TFieldViewer::eventFilter(watched, event);
-    event->accept();
-    if (!isShortcut)
-        FDataMemo->insertPlainText("\n");
-    return true;
 }
 
 void TfrmMemoView::CreateButtons()

@@ -17,7 +17,6 @@ public:
     void LoadFromFile(const QString& fileName) override;
 
 protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
     bool IsModified() const override;
     QVariant GetValue() const override;
 
@@ -25,7 +24,7 @@ private:
     explicit TfrmMemoView(TField& field);
 
     void CreateMemo();
-    void GoOnWithNewLine();
+    void BeginLine();
     void CreateButtons();
     void CreateStatusPanels();
     void Save();
@@ -35,8 +34,6 @@ private:
 
     QString FSourceText;
     TZentRichEdit* FDataMemo = nullptr;
-    /// Held with Enter, these begin another line, as they did in the cell.
-    Qt::KeyboardModifiers FLineModifiers;
     TZentLabel* FStatusPanelCursor = nullptr;
     TZentLabel* FStatusPanelSize = nullptr;
     QTimer FTypingPause;

@@ -125,7 +125,7 @@ TEST_F(SharedRows, TheRecordEditorChangesTheRecordThatItShows)
         PressButton(form, "OK");
     }});
     Program.Trigger("acRecordEditor");
-    EXPECT_EQ(Stored("select name from t where note = 'new'"), QStringList("Cem"));
+    EXPECT_EQ(Stored("select name from t"), QStringList({"Ann", "new", "Dan"}));
 }
 
 TEST_F(SharedRows, WhatIsTypedDownAColumnGoesIntoTheRowsAsTheyWereOnShow)

@@ -434,68 +434,111 @@ TEST_F(Viewers, FollowsAnOutsideProgramThatReplacesThePictureFile)
     EXPECT_FALSE(QFile::exists(opened.Urls.at(0).toLocalFile()));
 }
 
-TEST_F(Viewers, TypingIntoTheRecordEditorAtOnceKeepsTheKey)
+TEST_F(Viewers, EachKeyOfTheRecordEditorDoesTheSameWhateverTheTextsAre)
 {
-    Open("create table t(id integer primary key, name text); insert into t values (1, '')");
-    const TDialogDriver user({TypingAndOk("7")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|7"));
-}
-
-TEST_F(Viewers, EachNewRecordOfTheRecordEditorIsTypedFromItsFirstFieldOn)
-{
-    Open("create table t(id integer primary key, code text, name text); create table u(code text primary key, name);"
-         "create table v(code integer primary key, name)");
-    for (const char* table : {"t", "u", "v"}) {
-        Browse(table);
-        const TDialogDriver user({[](QDialog& dialog) {
-            const auto& navigator = *dialog.findChild<TZentDBNavigator*>();
-            for (const char* keys : {"41⇥Salt", "42⇥Rice"}) {
-                navigator.GetButton(nbAppend).click();
-                TypeKeys(dialog, keys);
-                navigator.GetButton(nbPrior).click();
-            }
-            PressButton(dialog, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored(QString("select code, name from ") + table), ElementsAre("41|Salt", "42|Rice"));
+    struct TCase {
+        const char* Keys;
+        /// What the records hold then, "*" standing for the former text.
+        QStringList Records;
+    };
+    const TCase cases[] = {
+        {"Sala", {"Sala|*|*", "*|*|*"}},
+        {"⇥⇤Sala", {"Sala|*|*", "*|*|*"}},
+        {"Sala⇥Arboga", {"Sala|Arboga|*", "*|*|*"}},
+        {"Sala↵Arboga", {"Sala|Arboga|*", "*|*|*"}},
+        // The second field is a box.
+        {"⇥Sala↵Arboga", {"*|Sala/Arboga|*", "*|*|*"}},
+        {"⇥↵Arboga", {"*|*/Arboga|*", "*|*|*"}},
+        {"⇥Sala↵↵", {"*|Sala|*", "*|*|*"}},
+        {"⇥⇥Sala⇥Arboga", {"*|*|Sala", "Arboga|*|*"}},
+        {"⇥⇥Sala↵Arboga", {"*|*|Sala", "Arboga|*|*"}},
+        {"⇥⇥⇥⇥⇥Sala⇥Arboga⇥⇥⇥Hallsta⇥", {"*|*|*", "*|*|Sala", "Arboga||", "Hallsta||"}},
+    };
+    const QString letter = "Called on Monday about the roof, which had been leaking since the storm in March. ";
+    for (const QString& former : {QString("Surahammar"), QString("pays in cash"), QString("070-123 45 67"), letter,
+                                  QString("Mill Road 3\nYork"), QString()}) {
+        for (const auto& [keys, records] : cases) {
+            Open(Format("create table t(id integer primary key, name varchar(20), note text, city varchar(20), photo blob);"
+                        "insert into t select value, '%s', '%s', '%s', null from generate_series(1, 2)",
+                        former, former, former));
+            const TDialogDriver user({[keys = QString(keys)](QDialog& form) {
+                form.activateWindow();
+                ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+                for (const QChar key : keys)
+                    key == u'⇤' ? PressKey(form, Qt::Key_Backtab, Qt::ShiftModifier) : TypeKeys(form, QString(key));
+                PressButton(form, "OK");
+            }});
+            TfrmRecordEditor(Rows()).Execute();
+            QStringList expected = records;
+            expected.replaceInStrings("*", QString(former).replace(u'\n', u'/'));
+            const QString text = "replace(ifnull(%s, ''), char(10), '/')";
+            EXPECT_EQ(Stored("select " + Format(text, "name") + ',' + Format(text, "note") + ',' +
+                             Format(text, "city") + " from t"),
+                      expected)
+                << former << keys;
+        }
     }
 }
 
-TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreakAndTabSelectsIt)
+TEST_F(Viewers, AnotherRecordKeepsTheFieldOfTheRecordEditorAndANewOneBeginsBehindItsNumber)
 {
-    Open("create table t(n integer, name varchar(50), note varchar(50), both varchar(50), pasted varchar(50));"
-         "insert into t values (1, 'old' || char(10), 'kept', 'one' || char(10) || 'two', '')");
+    Open("create table t(name varchar(20), id integer primary key, phone text);"
+         "insert into t values ('Ann', 1, '1'), ('Ben', 2, '2')");
     const TDialogDriver user({[](QDialog& form) {
-        // Only the active window's controls hear that the focus has come.
         form.activateWindow();
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        EditorOf(form, "n").setFocus();
-        PressKey(form, Qt::Key_Tab);
-        TypeKeys(form, "new↵↵x");
-        PressKey(form, Qt::Key_Tab);
+        const auto press = [&](TNavigatorButton button) {
+            form.findChild<TZentDBNavigator*>()->GetButton(button).click();
+        };
+        TypeKeys(form, "⇥11");
+        press(nbNext);
+        TypeKeys(form, "22");
+        press(nbInsert);
+        TypeKeys(form, "Cem⇥33⇥Dan");
+        press(nbPrior);
+        TypeKeys(form, "Cleo");
+        press(nbAppend);
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1|11", "Ben|2|22", "Cleo|3|33", "Dan|4|"));
+}
+
+TEST_F(Viewers, ARecordThatIsRefusedBehindTheLastFieldStaysInTheRecordEditor)
+{
+    Open("create table t(name text unique, n integer); insert into t values ('Ann', 1), ('Ben', 2)");
+    const THandledFailures failures;
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "Ben⇥11⇥");
+        ProcessEvents();
+        EXPECT_EQ(form.findChild<QGroupBox*>()->title(), "Record 1");
+        TypeKeys(form, "x⇥");
+        ProcessEvents();
+        TypeKeys(form, "12");
+        Retype(form, "name", "Bea");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Bea|12", "Ben|2"));
+}
+
+TEST_F(Viewers, ALineOfTheRecordEditorTakesNoBreak)
+{
+    Open("create table t(name varchar(50), pasted varchar(50)); insert into t values ('old' || char(10), '')");
+    const TDialogDriver user({[](QDialog& form) {
+        form.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
+        TypeKeys(form, "new");
+        PressKey(form, Qt::Key_Return, Qt::ShiftModifier);
         QGuiApplication::clipboard()->setText("a cell\n");
         PressKey(form, Qt::Key_V, Qt::ControlModifier);
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, note, hex(both), hex(pasted) from t"),
-                ElementsAre(Format("new|kept|%s|%s", Hex("one\ntwo x"), Hex("a cell"))));
-}
-
-TEST_F(Viewers, EnterAndTabLeadThroughTheRecordEditorFromRecordToRecord)
-{
-    Open("create table t(id integer primary key, name varchar(50), n integer, note varchar(50))");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        // The blank behind the last value means OK.
-        TypeKeys(form, "Ann↵1↵old↵Ben B↵2⇥new⇥ ");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, n, note from t"), ElementsAre("Ann|1|old", "Ben B|2|new"));
+    EXPECT_THAT(Stored("select hex(name), hex(pasted) from t"), ElementsAre(Hex("new") + '|' + Hex("a cell")));
 }
 
 TEST_F(Viewers, AForeignKeyThatIsEmptiedInTheRecordEditorRefersToNothing)
@@ -512,36 +555,6 @@ TEST_F(Viewers, AForeignKeyThatIsEmptiedInTheRecordEditorRefersToNothing)
     }});
     TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select quote(note), quote(p) from t"), ElementsAre("''|NULL"));
-}
-
-TEST_F(Viewers, AYesOrNoOfTheRecordEditorIsTypedAsInTheGrid)
-{
-    Open("create table t(n integer, paid boolean, called boolean, note text); insert into t values (1, 0, 0, 'old')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        // The amount was meant for the field behind the box.
-        TypeKeys(form, "2↵1↵17");
-        PressButton(form, "OK");
-    }});
-    const THandledFailures failures;
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(failures.Messages(), ElementsAre("Yes is written as 1, no as 0."));
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("2|1|0|old"));
-}
-
-TEST_F(Viewers, TabAndEnterBehindARecordBeginTheNextOneInItsFirstField)
-{
-    Open("create table t(name text, phone text)");
-    Rows().Append();
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Ann⇥11⇥↵Bob⇥22");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11", "Bob|22"));
 }
 
 TEST_F(Viewers, ANewRecordShowsTheYesThatItsColumnStoresUnasked)
@@ -563,222 +576,16 @@ TEST_F(Viewers, ANewRecordShowsTheYesThatItsColumnStoresUnasked)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|0|1|0"));
 }
 
-TEST_F(Viewers, AmongNotesAShortOneIsAddedToFromRecordToRecord)
-{
-    const QStringList cases[] = {{"key no 15", "two\nlines", "wife Jill too"},
-                                 {"comes by bus", "lives with her son", "a little wet"}};
-    for (const QStringList& notes : cases) {
-        Open(Format("create table t(name text, note text); insert into t values ('Ann', null), ('Ben', '%s'),"
-                    "('Cem', '%s'), ('Dan', '%s'), ('Eve', null)",
-                    notes[0], notes[1], notes[2]));
-        Rows().SetFilter("name <> 'Cem'");
-        Rows().SetFiltered(true);
-        const TDialogDriver user({[](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            for (int record = 0; record < 3; ++record) {
-                TypeKeys(form, "/called");
-                PressKey(form, Qt::Key_PageDown);
-            }
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute("note");
-        EXPECT_EQ(Stored("select note from t where note is not null").join(u'\n'),
-                  QStringList({"/called", notes[0] + "/called", notes[1], notes[2] + "/called"}).join(u'\n'));
-    }
-}
-
-TEST_F(Viewers, EnterLeavesATextOrBeginsALineInItAsTheUserHasAnswered)
-{
-    // For a new record, what is stored of it by either answer.
-    const std::tuple<const char*, QStringList, QStringList> cases[] = {
-        {"Ann↵555↵one↵Ben⇥7⇥two", {"Ann|555|one", "Ben|7|two"}, {"Ann/555/one/Ben|7|two"}},
-        // Nobody means a line in a text that is still empty.
-        {"Ann⇥↵one↵two⇥Ben", {"Ann||one", "two|Ben|"}, {"Ann||one/two", "Ben||"}}};
-    for (const auto& [keys, goingOn, withLines] : cases) {
-        for (const char* answer : {"Yes", "No"}) {
-            Open("create table t(name text, phone text, note text)");
-            Rows().Append();
-            const TStep type = [keys = keys](QDialog& form) {
-                form.activateWindow();
-                ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                TypeKeys(form, keys);
-                PressButton(form, "OK");
-            };
-            const TDialogDriver user({type, Pressing(answer)});
-            TfrmRecordEditor(Rows(), tkAsk).Execute();
-            EXPECT_EQ(Stored("select replace(name, char(10), '/'), phone, replace(note, char(10), '/') from t"),
-                      answer == QString("No") ? goingOn : withLines)
-                << keys << answer;
-        }
-    }
-}
-
-TEST_F(Viewers, TheAnswerWhatEnterDoesHoldsForTheNextRecordEditor)
-{
-    Open("create table t(name text, village text, phone text); insert into t values ('Ann', null, '1')");
-    Program.Settings().SetTextEnterKey(tkAsk);
-    const auto typing = [](const char* keys) {
-        return [=](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, keys);
-            // Behind the question, what is typed replaces the next field's value as before it.
-            TypeKeys(form, "3");
-            PressButton(form, "OK");
-        };
-    };
-    const TDialogDriver user({typing("2↵"), Pressing("No"), typing("4↵")});
-    GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
-    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("2|3"));
-    GetService<IRecordEditors>()->EditRecord(Rows(), "village", Program.Settings());
-    EXPECT_THAT(Stored("select village, phone from t"), ElementsAre("4|3"));
-}
-
-TEST_F(Viewers, WhatEnterDoesInNotesIsAskedOnceMoreOnACard)
-{
-    const std::pair<const char*, QStringList> cases[] = {{"No", {"Ann|Rome|fed/well", "Ben|Oslo|"}},
-                                                         {"Yes", {"Ann/Rome/fed/well|Ben/Oslo|"}}};
-    for (const auto& [answer, rows] : cases) {
-        Open("create table t(name text, city text, note text); insert into t(note) values ('a' || char(10) || 'b')");
-        Rows().Append();
-        const TStep type = [](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, "Ann↵Rome↵fed↵well");
-            PressKey(form, Qt::Key_Tab);
-            TypeKeys(form, "Ben↵Oslo");
-            PressButton(form, "OK");
-        };
-        const TDialogDriver user({type, Pressing(answer)});
-        TfrmRecordEditor(Rows(), tkNewLine).Execute();
-        EXPECT_EQ(Stored("select replace(name, char(10), '/'), replace(city, char(10), '/'), replace(note, char(10), "
-                         "'/') from t where name"
-                         " is not null"),
-                  rows);
-    }
-}
-
-TEST_F(Viewers, EnterBeginsALineInAClickedNoteWhateverTheAnswer)
-{
-    // What is typed behind a click at the end of the note.
-    const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"one", "↵7", "one|7"},
-        {"one", "s↵7", "ones|7"},
-        {"Rain.\nRead.", "↵Slept.↵Ate.", "Rain./Read./Slept./Ate.|old"},
-        {"Rain.\nRead.", " Slept.↵Ate.", "Rain./Read. Slept./Ate.|old"}};
-    for (const auto& [note, keys, stored] : cases) {
-        Open(
-            Format("create table t(name text, note text, next text); insert into t values ('Ann', '%s', 'old')", note));
-        const TDialogDriver user({[keys = keys](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            Click(EditorOf(form, "note"));
-            PressKey(form, Qt::Key_End, Qt::ControlModifier);
-            TypeKeys(form, keys);
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select replace(note, char(10), '/'), next from t"), ElementsAre(stored)) << keys;
-    }
-}
-
-TEST_F(Viewers, AWordThatADoubleClickBesideItHasMarkedIsReplacedByWordsOnly)
-{
-    const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"ring after 17h", ", no Sunday", "ring after 17h, no Sunday"},
-        {"ring after 17h", " no Sunday", "ring after 17h no Sunday"},
-        {"Rome", "Oslo", "Oslo"}};
-    for (const auto& [former, keys, stored] : cases) {
-        Open(Format("create table t(name text, note text); insert into t values ('Ann', '%s')", former));
-        const TDialogDriver user({[keys = keys](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            QWidget* text = CheckedCast<QPlainTextEdit>(&EditorOf(form, "note"))->viewport();
-            const QPoint beside(text->width() - 2, text->height() / 2);
-            QTest::mouseClick(text, Qt::LeftButton, {}, beside);
-            QTest::mouseDClick(text, Qt::LeftButton, {}, beside);
-            TypeKeys(form, keys);
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute("name");
-        EXPECT_THAT(Stored("select note from t"), ElementsAre(stored));
-    }
-}
-
-TEST_F(Viewers, CardsAreTypedIntoTheRecordEditorOneBehindTheOther)
-{
-    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
-        // As in a spreadsheet.
-        {"id integer primary key, name text, city text",
-         "name",
-         "Carl⇥Lynn↵Dora⇥Boston↵Emil⇥",
-         {"1|Carl|Lynn", "2|Dora|Boston", "3|Emil|"}},
-        {"isbn text primary key, title text", "isbn", "978↵Emma↵979↵Ivanhoe↵", {"978|Emma", "979|Ivanhoe"}},
-        {"id integer primary key, name text", "id", "8↵Carl↵9↵Dora↵", {"8|Carl", "9|Dora"}},
-        {"name text, note text", "name", "Ann⇥a⇥Ben⇥↵Cem⇥b", {"Ann|a", "Ben|", "Cem|b"}},
-        {"title text, name text", "title", "Dr↵Ann↵↵Ben↵", {"Dr|Ann", "|Ben"}},
-        {"name text, photo blob", "name", "Carl↵Dora⇥Emil↵", {"Carl|", "Dora|", "Emil|"}}};
-    for (const auto& [columns, first, keys, stored] : cases) {
-        Open(Format("create table t(%s)", columns));
-        Rows().Append();
-        const TDialogDriver user({[first = first, keys = keys](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            Click(EditorOf(form, first));
-            TypeKeys(form, keys);
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), stored) << columns;
-    }
-}
-
-TEST_F(Viewers, TheSecondLineOfANoteIsNoRecordWithoutAQuestion)
-{
-    Open("create table t(id integer primary key, name text not null, note text)");
-    Rows().Append();
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  TypeKeys(form, "Ann↵called↵at noon");
-                                  PressButton(form, "OK");
-                                  PressKey(form, Qt::Key_PageDown);
-                                  TypeKeys(form, "⇥a record");
-                                  PressButton(form, "OK");
-                              },
-                              Pressing("No"), Pressing("No")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, note from t"), ElementsAre("Ann|called", "at noon|a record"));
-}
-
-TEST_F(Viewers, OneFieldIsFilledInFromRecordToRecord)
-{
-    Open("create table t(id integer primary key, name text, city varchar(20), phone text);"
-         "insert into t values (1, 'Ann', null, '1'), (2, 'Ben', null, '2'), (3, 'Cem', null, '3')");
-    const TStep edit = [](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Rome↵");
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "Oslo↵↵");
-        // Behind the last field.
-        TypeKeys(form, "B");
-        TypeKeys(form, "Bari");
-        PressButton(form, "OK");
-    };
-    const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor(Rows()).Execute("city");
-    EXPECT_THAT(Stored("select name, city, phone from t"), ElementsAre("Ann|Rome|1", "Ben|Oslo|2", "Cem|Bari|3"));
-}
-
 TEST_F(Viewers, ANewRecordThatWasBegunInTheGridGoesOnInTheRecordEditor)
 {
     Open("create table t(id integer primary key, name text not null, phone text)");
     Rows().Append();
     Field("name").SetAsString("Tina");
-    const TDialogDriver user({TypingAndOk("49")});
-    TfrmRecordEditor(Rows()).Execute("phone");
+    const TDialogDriver user({[](QDialog& form) {
+        TypeKeys(form, "⇥49");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
     EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Tina|49"));
 }
 
@@ -797,516 +604,6 @@ TEST_F(Viewers, CancelAsksBeforeItDropsANewRecordThatWasBegunInTheGrid)
     EXPECT_THAT(Stored("select name from t"), ElementsAre("Otto"));
 }
 
-TEST_F(Viewers, WhoeverHasAddedToATextAddsToTheNextRecordsToo)
-{
-    Open("create table t(name text, advice text); insert into t values ('Ann', 'Rest'), ('Ben', 'Return'), ('Cem', "
-         "'Walk')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        Click(EditorOf(form, "advice"));
-        for (const char* keys : {" (called)", "(no answer)", "!"}) {
-            TypeKeys(form, keys);
-            PressKey(form, Qt::Key_PageDown);
-        }
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select advice from t"), ElementsAre("Rest (called)", "Return(no answer)", "Walk!"));
-}
-
-TEST_F(Viewers, ItAsksBeforeAWordIsAddedToTheNextRecordsTextToo)
-{
-    const std::tuple<const char*, QStringList> cases[] = {
-        {"Yes", {"Skultuna", "Surahammar Sala", "Kolva Dingtuna"}},
-        {"No", {"Skultuna", "Sala", "Dingtuna"}},
-    };
-    for (const auto& [answer, towns] : cases) {
-        SCOPED_TRACE(answer);
-        Open("create table t(town text); insert into t values ('Skultun'), ('Surahammar'), ('Kolva')");
-        const TDialogDriver user({[](QDialog& form) {
-                                      form.activateWindow();
-                                      ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                      Click(EditorOf(form, "town"));
-                                      PressKey(form, Qt::Key_End);
-                                      TypeKeys(form, "a");
-                                      PressKey(form, Qt::Key_PageDown);
-                                      TypeKeys(form, "Sala");
-                                      PressKey(form, Qt::Key_PageDown);
-                                      TypeKeys(form, "Dingtuna");
-                                      PressButton(form, "OK");
-                                  },
-                                  Pressing(answer)});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), towns);
-    }
-}
-
-TEST_F(Viewers, ATextThatNeedsBackspaceIsMendedAndTheNextOneReplaced)
-{
-    const std::tuple<const char*, const char*, const char*, QStringList> cases[] = {
-        {"the last digit of each", "←9", "←8", {"119", "228", "338"}},
-        {"one digit, and then whole numbers", "←9", "777", {"119", "777", "777"}},
-        {"each emptied first", "←←←999", "←888", {"999", "888", "888"}},
-        {"the same, with a typing mistake", "←←←998←9", "←888", {"999", "888", "888"}},
-        {"the first digits of the others", "←9", "⇤→←8", {"119", "822", "833"}},
-        {"the first digit, and then whole numbers", "⇤→←9", "←777", {"911", "777", "777"}},
-    };
-    for (const auto& [what, first, next, rows] : cases) {
-        SCOPED_TRACE(what);
-        Open("create table t(phone text); insert into t values ('111'), ('222'), ('333')");
-        const TDialogDriver user({[first = first, next = next](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            Click(EditorOf(form, "phone"));
-            PressKey(form, Qt::Key_End);
-            const auto type = [&](const QString& keys) {
-                for (const QChar key : keys)
-                    key == u'←'   ? PressKey(form, Qt::Key_Backspace)
-                    : key == u'⇤' ? PressKey(form, Qt::Key_Home)
-                    : key == u'→' ? PressKey(form, Qt::Key_Right)
-                                  : TypeKeys(form, QString(key));
-            };
-            type(first);
-            for (int record = 1; record < 3; ++record) {
-                PressKey(form, Qt::Key_PageDown);
-                type(next);
-            }
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), rows);
-    }
-}
-
-TEST_F(Viewers, TheNextRecordBeginsInTheFieldThatWasClickedLast)
-{
-    Open("create table t(phone varchar(20), finding varchar(20)); insert into t values ('1', 'a'), ('2', 'b')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* field : {"phone", "finding"}) {
-            Click(EditorOf(form, field));
-            TypeKeys(form, "x");
-        }
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, " well");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1x|ax", "2|b well"));
-}
-
-TEST_F(Viewers, AFieldThatWasOnlyClickedIsNoPlaceToBegin)
-{
-    Open("create table t(phone varchar(20), finding varchar(20)); insert into t values ('1', 'a'), ('2', 'b')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "199");
-        Click(EditorOf(form, "finding"));
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "299");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("199|a", "299|b"));
-}
-
-TEST_F(Viewers, ARecordThatNeededMoreIsNoNewWayToBegin)
-{
-    Open("create table t(fee integer, paid boolean); insert into t values (1, 0), (2, 0), (3, 0)");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, " ");
-        PressKey(form, Qt::Key_PageDown);
-        Click(EditorOf(form, "fee"));
-        TypeKeys(form, "0⇥ ");
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, " ");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows(), tkNextField, {.JoinedFields = {"fee"}}).Execute("paid");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|1", "20|1", "3|1"));
-}
-
-TEST_F(Viewers, AYesInANoteDoesNotPutTheNextCardIntoOneField)
-{
-    Open("create table t(name text, city text, note text); insert into t values ('Ann', 'Rome', 'a' || char(10) || "
-         "'b')");
-    const TStep type = [](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "⇥⇥c↵");
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ben↵");
-        TypeKeys(form, "Oslo");
-        PressButton(form, "OK");
-    };
-    const TDialogDriver user({type, Pressing("Yes"), Pressing("No")});
-    TfrmRecordEditor(Rows(), tkAsk).Execute();
-    EXPECT_THAT(Stored("select name, city from t"), ElementsAre("Ann|Rome", "Ben|Oslo"));
-}
-
-TEST_F(Viewers, WhatIsTypedBehindANewRecordReplacesNoStoredOne)
-{
-    const std::tuple<const char*, TNavigatorButton, QStringList> cases[] = {
-        {"back from the record before", nbNext, {"Ann|1", "Ben|2", "Cem|3"}},
-        {"behind one that was cancelled", nbCancel, {"Ann|1", "Cem|3"}},
-        {"behind one that was deleted", nbDelete, {"Ann|1", "Cem|3"}},
-    };
-    for (const auto& [where, button, rows] : cases) {
-        SCOPED_TRACE(where);
-        Open("create table t(name varchar(20), phone varchar(20)); insert into t values ('Ann', '1')");
-        const TStep type = [&, button = button](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            const auto& navigator = *form.findChild<TZentDBNavigator*>();
-            navigator.GetButton(nbAppend).click();
-            TypeKeys(form, "Ben⇥2");
-            if (button == nbNext) {
-                PressKey(form, Qt::Key_Tab);
-                navigator.GetButton(nbPrior).click();
-            }
-            navigator.GetButton(button).click();
-            TypeKeys(form, "Cem⇥3");
-            PressButton(form, "OK");
-        };
-        const TDialogDriver user = button == nbDelete ? TDialogDriver({type, Pressing("Yes")}) : TDialogDriver({type});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), rows);
-    }
-}
-
-TEST_F(Viewers, NextBehindANewRecordAmongTheOthersBeginsTheNextOfThem)
-{
-    Open("create table t(name text, phone text); insert into t values ('Ann', '1'), ('Zoe', '9')");
-    Rows().Last();
-    const TDialogDriver user({[](QDialog& form) {
-        const auto& navigator = *form.findChild<TZentDBNavigator*>();
-        navigator.GetButton(nbInsert).click();
-        TypeKeys(form, "Ben⇥2");
-        navigator.GetButton(nbNext).click();
-        TypeKeys(form, "Cem⇥3");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "Zoe|9", "Ben|2", "Cem|3"));
-}
-
-TEST_F(Viewers, WhatIsTypedBehindOKIsAnotherRecord)
-{
-    Open("create table t(name text, phone text); insert into t values ('Ann', '1')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ben⇥2");
-        form.findChild<TZentDBNavigator*>()->GetButton(nbPost).click();
-        PressButton(form, "OK");
-    }});
-    Program.Trigger("acRecordEditor");
-    TypeKeys(Program.Form(), "Cem⇥3⇥");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "Ben|2", "Cem|3"));
-}
-
-TEST_F(Viewers, OneRecordTooFarIsNoNewPlaceToBegin)
-{
-    Open("create table t(name varchar(20), phone varchar(20)); insert into t values ('Ann', '1'), ('Ben', '2')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* phone : {"11", "22"}) {
-            TypeKeys(form, phone);
-            PressKey(form, Qt::Key_PageDown);
-        }
-        PressKey(form, Qt::Key_PageUp);
-        TypeKeys(form, "23");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute("phone");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11", "Ben|23"));
-}
-
-TEST_F(Viewers, WhoeverMendsTheRecordBeforeAStoredOneGoesOnAsBefore)
-{
-    Open(
-        "create table t(name varchar(20), phone varchar(20)); insert into t values ('a', '1'), ('b', '2'), ('c', '3'), "
-        "('d', '4')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* keys : {"Anna⇥11", "Berta⇥22"}) {
-            TypeKeys(form, keys);
-            PressKey(form, Qt::Key_PageDown);
-        }
-        PressKey(form, Qt::Key_PageUp);
-        TypeKeys(form, "Bertha");
-        // Of the next one the name is right, and he looks back before he comes to the number.
-        PressKey(form, Qt::Key_PageDown);
-        PressKey(form, Qt::Key_Tab);
-        PressKey(form, Qt::Key_PageUp);
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "33");
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "Dora");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "phone"}}}).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Anna|11", "Bertha|22", "c|33", "Dora|4"));
-}
-
-TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededSeveralValues)
-{
-    const std::tuple<const char*, const char*, QStringList> cases[] = {
-        {"Yes", "Ben", {"Ann|11|sick", "Ben|2|b", "Ben|3|c"}},
-        {"No", "late", {"Ann|11|sick", "|2|late", "c|3|late"}},
-        // A whole card is meant as it was typed.
-        {"", "Ben⇥22", {"Ann|11|sick", "Ben|22|b", "Ben|22|c"}},
-    };
-    for (const auto& [answer, keys, rows] : cases) {
-        Open("create table t(name text, phone text, notes text);"
-             "insert into t values ('a', '1', null), ('-', '-', '-'), (null, '2', 'b'), ('c', '3', 'c')");
-        const TStep type = [answer = answer, keys = keys](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            const auto goOn = [&] { form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click(); };
-            TypeKeys(form, "Ann⇥11⇥sick");
-            goOn();
-            // This one needs nothing.
-            goOn();
-            TypeKeys(form, keys);
-            goOn();
-            if (answer == QString("No")) {
-                TypeKeys(form, keys);
-                goOn();
-            }
-            TypeKeys(form, keys);
-            PressButton(form, "OK");
-        };
-        const TDialogDriver user = *answer ? TDialogDriver({type, Pressing(answer)}) : TDialogDriver({type});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t where name is not '-'"), rows);
-    }
-}
-
-TEST_F(Viewers, ItAsksWhichFieldIsMeantWhereTabHasLedToTheValueAndLeadsOnAgain)
-{
-    Open("create table t(name text, phone text, mail text);"
-         "insert into t values ('Ann', '1', null), ('Ben', '2', null), ('Cem', '3', null)");
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  TypeKeys(form, "⇥11");
-                                  PressKey(form, Qt::Key_PageDown);
-                                  TypeKeys(form, "⇥22");
-                                  PressKey(form, Qt::Key_PageDown);
-                                  TypeKeys(form, "22");
-                                  PressKey(form, Qt::Key_PageDown);
-                                  TypeKeys(form, "33");
-                                  PressButton(form, "OK");
-                              },
-                              Pressing("No")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|", "Ben|22|", "Cem|33|"));
-}
-
-TEST_F(Viewers, WhoeverFillsInOneFieldIsNotAskedBehindARecordThatNeededMore)
-{
-    Open("create table t(name text, phone text);"
-         "insert into t values ('a', null), ('b', null), ('c', null), ('d', null), ('e', null)");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* keys : {"Ann", "Ada", "Ben⇥22", "Cem", "Dan"}) {
-            TypeKeys(form, keys);
-            keys == QString("Dan") ? PressButton(form, "OK") : PressKey(form, Qt::Key_PageDown);
-        }
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|", "Ada|", "Ben|22", "Cem|", "Dan|"));
-}
-
-TEST_F(Viewers, ItAsksBeforeARemarkTakesThePlaceOfOneWordOrANumber)
-{
-    const std::tuple<const char*, const char*, const char*, const char*, const char*> cases[] = {
-        {"remarks", "Asthma", "Has a pump", "Yes", "Asthma, Has a pump"},
-        {"remarks", "Asthma", "Has a pump", "No", "Has a pump"},
-        {"phone", "07580 919815", "or 07700 900555", "Yes", "07580 919815, or 07700 900555"},
-    };
-    for (const auto& [field, former, typed, answer, stored] : cases) {
-        Open(Format("create table t(%s text); insert into t values ('%s')", field, former));
-        const TDialogDriver user({[typed = typed](QDialog& form) {
-                                      form.activateWindow();
-                                      ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                      TypeKeys(form, typed);
-                                      PressButton(form, "OK");
-                                  },
-                                  Pressing(answer)});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select * from t"), ElementsAre(stored));
-    }
-}
-
-TEST_F(Viewers, ItAsksWhetherAValueThatAClickHasOnlySetTheCursorIntoIsReplaced)
-{
-    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
-        {"town", "Modena", "No", "Modena|4"},  {"town", "Modena", "Yes", "MaranelloModena|4"},
-        {"stock", "3", "No", "Maranello|3"},   {"stock", "3", "Yes", "Maranello|43"},
-        {"town", "s", "", "Maranellos|4"},     {"town", " Modena", "", "Maranello Modena|4"},
-        {"stock", "\b45", "", "Maranello|45"},
-    };
-    for (const auto& [field, typed, answer, row] : cases) {
-        Open("create table t(town text, stock int); insert into t values ('Maranello', 4)");
-        const TStep type = [field = field, typed = typed, answer = answer](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            Click(EditorOf(form, field));
-            PressKey(form, Qt::Key_End);
-            TypeKeys(form, typed);
-            PressButton(form, "OK");
-            // The former value is back, and selected.
-            if (answer == QString("No")) {
-                TypeKeys(form, typed);
-                PressButton(form, "OK");
-            }
-        };
-        const TDialogDriver user = *answer ? TDialogDriver({type, Pressing(answer)}) : TDialogDriver({type});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select * from t"), ElementsAre(row));
-    }
-}
-
-TEST_F(Viewers, ItAsksWhichFieldIsMeantBehindARecordThatNeededOnlyAnother)
-{
-    Open("create table t(phone text, mail text); insert into t values ('1', 'a'), ('2', 'b'), ('3', 'c'), (null, 'd')");
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  for (const char* keys : {"11", "22", "⇥cc"}) {
-                                      TypeKeys(form, keys);
-                                      PressKey(form, Qt::Key_PageDown);
-                                  }
-                                  TypeKeys(form, "dd");
-                                  PressButton(form, "OK");
-                                  TypeKeys(form, "dd");
-                                  PressButton(form, "OK");
-                              },
-                              Pressing("No")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("11|a", "22|b", "3|cc", "|dd"));
-}
-
-TEST_F(Viewers, ItAsksBeforeANumberTakesThePlaceOfANameInTheNextRecord)
-{
-    // Of the second record he has mended the name too, and the next number goes there.
-    const std::pair<const char*, QStringList> cases[] = {{"Yes", {"Ann|0777", "Bea|20222", "0778|30333"}},
-                                                         {"No", {"Ann|0777", "Bea|20222", "Cid|0778"}}};
-    for (const auto& [answer, rows] : cases) {
-        Open("create table t(name text, phone text);"
-             "insert into t values ('Ann', '10111'), ('Ben', '20222'), ('Cem', '30333')");
-        const TStep type = [answer = answer](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, "⇥0777");
-            PressKey(form, Qt::Key_PageDown);
-            Click(EditorOf(form, "name"));
-            PressKey(form, Qt::Key_A, Qt::ControlModifier);
-            TypeKeys(form, "Bea");
-            PressKey(form, Qt::Key_PageDown);
-            TypeKeys(form, "0778");
-            PressButton(form, "OK");
-            // The former name is back, and selected.
-            if (answer == QString("No")) {
-                TypeKeys(form, "Cid⇥0778");
-                PressButton(form, "OK");
-            }
-        };
-        const TDialogDriver user({type, Pressing(answer)});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_EQ(Stored("select * from t"), rows);
-    }
-}
-
-TEST_F(Viewers, WhoeverMendsTheRecordBeforeANewOneStaysInHisFieldThereAndBack)
-{
-    Open("create table t(name varchar(20), phone varchar(20), city varchar(20));"
-         "insert into t values ('Ann', '1', 'Bonn')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        TypeKeys(form, "Ben⇥2");
-        PressKey(form, Qt::Key_PageUp);
-        TypeKeys(form, "11");
-        // And mends another field there, and looks again.
-        Click(EditorOf(form, "city"));
-        TypeKeys(form, "!");
-        for (const Qt::Key key : {Qt::Key_PageDown, Qt::Key_PageUp, Qt::Key_PageDown})
-            PressKey(form, key);
-        TypeKeys(form, "2⇥Kiel↵Cem");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|11|Bonn!", "Ben|22|Kiel", "Cem||"));
-}
-
-TEST_F(Viewers, AnEmptyLineBehindTheLastFieldPressesNoOk)
-{
-    Open("create table t(name text, note text); insert into t values ('Ann', 'one')");
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  TypeKeys(form, "↵, two↵↵t");
-                                  TypeKeys(form, " three");
-                                  PressButton(form, "OK");
-                              },
-                              Pressing("No")});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|one, two three"));
-}
-
-TEST_F(Viewers, EnterPressesOkAtOnceWhereTabHasLed)
-{
-    Open("create table t(name varchar(20)); insert into t values ('Ann')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Ben⇥↵");
-        EXPECT_FALSE(form.isVisible());
-    }});
-    TfrmRecordEditor(Rows()).Execute("name");
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ben"));
-}
-
-TEST_F(Viewers, EnterEndsANewRecordBehindItsLastTextAlsoWhereAPictureFollows)
-{
-    Open("create table t(id integer primary key, name text, note text, photo blob)");
-    Rows().Append();
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Ann⇥one↵Ben⇥two");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, note from t"), ElementsAre("Ann|one", "Ben|two"));
-}
-
-TEST_F(Viewers, TheRecordEditorTellsWhatEnterDoesInAClickedText)
-{
-    Open("create table t(note text); insert into t values ('one' || char(10) || 'two')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        Click(EditorOf(form, "note"));
-        EXPECT_TRUE(std::ranges::any_of(form.findChildren<QLabel*>(), [](const QLabel* label) {
-            return label->text().startsWith("Enter begins another line");
-        }));
-        PressButton(form, "Cancel");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-}
-
 TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
 {
     Open("create table t(name varchar(20), n integer); insert into t values ('Tom Brown', 1)");
@@ -1319,21 +616,7 @@ TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Tom Brown|25"));
-}
-
-TEST_F(Viewers, EnterLeadsOnFromAFieldOfOneLineWhileShiftIsStillHeld)
-{
-    Open("create table t(state varchar(9), city varchar(9))");
-    Rows().Append();
-    const TDialogDriver user({[](QDialog& form) {
-        TypeKeys(form, "CA");
-        PressKey(form, Qt::Key_Return, Qt::ShiftModifier);
-        TypeKeys(form, "Fresno");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("CA|Fresno"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Tom Brown|125"));
 }
 
 TEST_F(Viewers, TypingBehindARecordWhoseTableIsGoneDoesNothing)
@@ -1344,38 +627,9 @@ TEST_F(Viewers, TypingBehindARecordWhoseTableIsGoneDoesNothing)
         ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
         Rows().Close();
         TypeKeys(form, "⇥y");
-        EXPECT_TRUE(form.isActiveWindow()) << "no next record to offer";
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-}
-
-TEST_F(Viewers, TheNextRecordIsNotLookedForWhereTheTableGoesDuringTheQuestion)
-{
-    Open("create table t(a text); insert into t values ('x')");
-    const TDialogDriver user({[](QDialog& form) {
-                                  form.activateWindow();
-                                  ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-                                  TypeKeys(form, "⇥y");
-                                  PressButton(form, "OK");
-                              },
-                              [this](QDialog& question) {
-                                  Rows().Close();
-                                  PressButton(question, "Yes");
-                              }});
-    TfrmRecordEditor(Rows()).Execute("a");
-}
-
-TEST_F(Viewers, ANewRecordBeginsBehindItsNumberAlsoWhileAnotherProgramWrites)
-{
-    Open("create table t(id integer primary key, name text); insert into t values (1, 'Ann')");
-    const TOtherProgram lock(File, "begin exclusive;");
-    const TDialogDriver user({[](QDialog& form) {
-        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
-        EXPECT_EQ(form.focusWidget(), &EditorOf(form, "name"));
-        PressButton(form, "Cancel");
-    }});
-    TfrmRecordEditor(Rows()).Execute("name");
 }
 
 TEST_F(Viewers, ANewRecordWhoseColumnsAreAllHiddenHasNoFieldToLeave)
@@ -1406,154 +660,37 @@ TEST_F(Viewers, ADoubleClickInTheRecordEditorTakesTheWholeNumber)
     EXPECT_THAT(Stored("select stock from t"), ElementsAre("20.0"));
 }
 
-TEST_F(Viewers, F2CtrlEnterAndABlankAddToATextInTheRecordEditor)
-{
-    Open("create table t(name varchar(20), n integer, note text, last text); insert into t values ('Ann', 21, 'one', "
-         "'x')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        for (const char* added : {"a", "5"}) {
-            PressKey(form, Qt::Key_F2);
-            TypeKeys(form, QString(added) + "⇥");
-        }
-        PressKey(form, Qt::Key_Return, Qt::ControlModifier);
-        TypeKeys(form, "two⇥ y");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, n, replace(note, char(10), '/'), last from t"),
-                ElementsAre("Anna|215|one/two|x y"));
-}
-
-TEST_F(Viewers, PageDownAndCtrlFLeadToOtherRecordsInTheRecordEditor)
-{
-    Open("create table t(name text, n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
-    const TStep search = [](QDialog& dialog) {
-        QTest::keyClicks(dialog.focusWidget(), "Cem");
-        PressButton(dialog, "OK");
-    };
-    const TStep edit = [](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "⇥7");
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "8");
-        PressKey(form, Qt::Key_F, Qt::ControlModifier);
-        TypeKeys(form, "9");
-        PressKey(form, Qt::Key_PageDown);
-        TypeKeys(form, "Dan⇥6");
-        PressButton(form, "OK");
-    };
-    const TDialogDriver user({edit, search});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|7", "Ben|8", "Cem|9", "Dan|6"));
-}
-
 TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
 {
-    Open("create table t(name varchar(20), n integer); insert into t values ('Ann', 1), ('Ben', 2), ('Cem', 3)");
-    for (const char* field : {"name", "n"}) {
-        const TDialogDriver user({[](QDialog& form) {
-            QWidget other;
-            other.show();
-            other.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return other.isActiveWindow(); }));
-            form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
-            TypeKeys(form, "7");
-            PressButton(form, "OK");
-        }});
-        TfrmRecordEditor(Rows()).Execute(field);
-    }
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1", "7|2", "Cem|7"));
-}
-
-TEST_F(Viewers, TextBehindTheLastValueOfARecordPressesNoOk)
-{
-    Open("create table t(id integer primary key, name varchar(20), n integer);"
-         "insert into t values (1, 'Ann', 1), (2, 'Ben', 2)");
-    const TStep edit = [](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Anna⇥3⇥C");
-        TypeKeys(form, "Carl Cox⇥4");
-        PressButton(form, "OK");
-    };
-    const TDialogDriver user({edit, [](QDialog& question) { PressButton(question, "Yes"); }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "n"}}}).Execute();
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|Anna|3", "2|Carl Cox|4"));
-}
-
-TEST_F(Viewers, PageUpInALongNoteOfTheRecordEditorStaysInIt)
-{
-    Open("create table t(id integer primary key, note text);"
-         "insert into t(note) values ('first'), (replace(hex(zeroblob(30)), '00', 'line' || char(10)))");
-    Rows().Last();
+    Open("create table t(name text); insert into t values ('Ann'), ('Ben')");
     const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        PressKey(form, Qt::Key_PageUp);
-        TypeKeys(form, "x");
+        QWidget other;
+        other.show();
+        other.activateWindow();
+        ASSERT_TRUE(WaitUntil([&] { return other.isActiveWindow(); }));
+        form.findChild<TZentDBNavigator*>()->GetButton(nbNext).click();
+        TypeKeys(form, "7");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select id from t where note like '%x%'"), ElementsAre("2"));
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann", "7"));
 }
 
-TEST_F(Viewers, TabReplacesATextInTheRecordEditorAndAddsToANote)
+TEST_F(Viewers, CtrlEnterAndAltEnterBeginAnotherLineOfACellInTheTextEditor)
 {
-    Open("create table t(id integer primary key, name text, phone text, note text, paid text);"
-         "insert into t values (1, 'Lee', '5243 1190', 'one' || char(10) || 'two', 'in cash, late')");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        TypeKeys(form, "Lang⇥5243 1191⇥ three⇥");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows()).Execute();
-    EXPECT_THAT(Stored("select name, phone, replace(note, char(10), '/'), paid from t"),
-                ElementsAre("Lang|5243 1191|one/two three|in cash, late"));
-}
-
-TEST_F(Viewers, AShortRemarkIsAddedToAndEmptiedByDelete)
-{
-    const std::pair<std::function<void(QDialog&)>, const char*> cases[] = {
-        {[](QDialog& form) { TypeKeys(form, "Sleeps badly"); }, "Has a dog Sleeps badly"},
-        {[](QDialog& form) { PressKey(form, Qt::Key_Delete); }, ""},
-    };
-    for (const auto& [type, remark] : cases) {
-        Open("create table t(name text, remarks text, memory text);"
-             "insert into t values ('Cable with two plugs', 'Has a dog', '4 GB');"
-             "insert into t(name) values ('Table'), ('Desk'), ('Chair'), ('Shelf')");
-        const TDialogDriver user({[type = type](QDialog& form) {
-            form.activateWindow();
-            ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-            TypeKeys(form, "Lamp⇥");
-            type(form);
-            TypeKeys(form, "⇥64 GB");
-            PressButton(form, "OK");
+    for (const Qt::KeyboardModifier held : {Qt::ControlModifier, Qt::AltModifier}) {
+        Open("create table t(note text); insert into t values ('one'), ('')");
+        const TDialogDriver user({[&](QDialog& editor) {
+            TypeKeys(editor, "two");
+            for (const Qt::KeyboardModifier next : {Qt::ControlModifier, Qt::AltModifier, Qt::NoModifier})
+                PressKey(editor, Qt::Key_Return, next);
+            TypeKeys(editor, "three");
+            PressButton(editor, "OK");
         }});
-        TfrmRecordEditor(Rows()).Execute();
-        EXPECT_THAT(Stored("select * from t where rowid = 1"), ElementsAre(Format("Lamp|%s|64 GB", remark)));
+        Grid().GetView().SetCurrentColumn(Column("note").Index);
+        QTest::keyClick(&Grid().GetView(), Qt::Key_Return, held);
+        EXPECT_THAT(Stored("select replace(note, char(10), '/') from t"), ElementsAre("one/two///three", ""));
     }
-}
-
-TEST_F(Viewers, TheNavigatorOfTheRecordEditorKeepsValuesApartToo)
-{
-    Open("create table t(id integer primary key, name text, price int); insert into t values (1, 'a', 5), (2, 'b', 6)");
-    const TDialogDriver user({[](QDialog& form) {
-        form.activateWindow();
-        ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
-        const auto& navigator = *form.findChild<TZentDBNavigator*>();
-        TypeKeys(form, "x");
-        navigator.GetButton(nbNext).click();
-        TypeKeys(form, "y⇥7");
-        navigator.GetButton(nbPrior).click();
-        TypeKeys(form, "8");
-        PressButton(form, "OK");
-    }});
-    TfrmRecordEditor(Rows(), tkNextField, {.FirstFields = {{"name", "price"}}}).Execute();
-    EXPECT_THAT(Stored("select name, price from t"), ElementsAre("8|5", "y|7"));
 }
 
 TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
@@ -1575,7 +712,7 @@ TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
             typing(form);
         };
         const TDialogDriver user({typingInForm, typing});
-        TfrmRecordEditor(Rows(), tkNewLine, {.EnterKeyInNames = tkNewLine}).Execute();
+        TfrmRecordEditor(Rows()).Execute();
         PressEditButton("b");
         EXPECT_THAT(Stored("select hex(a), hex(b) from t"), ElementsAre(Hex(stored) + '|' + Hex(stored))) << former;
     }
