@@ -1,7 +1,6 @@
 #include "lumbra/ui/controls/MemoText.h"
 
 #include <QPlainTextEdit>
-#include <QRegularExpression>
 #include <QTextBlock>
 
 #include <vector>
@@ -114,12 +113,4 @@ QString WithoutTypedEnd(const QString& text, const QString& former)
     if (formerEnd.startsWith(end))
         return text;
     return text.chopped(end.size()) + (end.startsWith(formerEnd) ? formerEnd.toString() : QString());
-}
-
-bool IsNote(const QString& text)
-{
-    constexpr int LongestName = 60;
-    // Behind a long link, another one would stand unseen, and neither would work.
-    static const QRegularExpression link("^[!-~]+$");
-    return (text.size() > LongestName && !link.match(text).hasMatch()) || text.trimmed().contains(u'\n');
 }

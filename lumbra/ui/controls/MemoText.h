@@ -15,5 +15,3 @@ QString EditedMemoText(const QTextDocument& document, const QString& loaded);
 /// Without the line breaks at the very end that the former text did not have. Who is used to fields of one line presses
 /// Enter behind the text, which is no part of it: no search would find it.
 QString WithoutTypedEnd(const QString& text, const QString& former);
-/// Whoever types there adds to it. All selected, it would be replaced by the first letter, and nothing brings it back.
-bool IsNote(const QString& text);
