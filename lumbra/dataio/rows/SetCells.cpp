@@ -5,6 +5,7 @@
 #include "lumbra/shell/common/TypedValues.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/grid/FieldsToWrite.h"
 #include "lumbra/ui/grid/StoppableWork.h"
 #include "platform/rtl/Localize.h"
 
@@ -16,10 +17,7 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
     const TWaitCursor waitCursor;
     rows->CheckBrowseMode();
     const QList<TShownRow> selected = grid.GetShownSelection();
-    QList<TField*> fields = grid.GetSelectedFields();
-    if (fields.isEmpty())
-        fields.append(grid.GetSelectedField());
-    fields.removeIf([](const TField* field) { return !field || TDLRecData::IsRowIndexField(*field); });
+    const QList<TField*> fields = GetFieldsToWrite(grid);
     if (selected.isEmpty() || fields.isEmpty())
         return;
 
@@ -37,7 +35,7 @@ void SetSelectedCellsValue(TZentDBGrid& grid, const QVariant& value)
             progress.NextRow();
             rows->GotoBookmark(row.Bookmark);
             rows->Edit();
-            for (TField* field : std::as_const(fields)) {
+            for (TField* field : fields) {
                 // A blob that would have to be fetched has no say in what replaces it.
                 const QVariant former = rows->HasFullData(*field) ? rows->GetActualValue(*field) : QVariant();
                 CheckTypedNumber(*field, text, TFormatSettings::OfUser(), former);

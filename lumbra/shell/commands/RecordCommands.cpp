@@ -6,6 +6,7 @@
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
 #include "lumbra/ui/grid/DBGrid.h"
+#include "lumbra/ui/grid/FieldsToWrite.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "lumbra/ui/objecteditor/dialogs/SelectFields.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -60,6 +61,22 @@ void SetCells(TZentDBGrid& grid, const QVariant& value)
 {
     if (const auto* rows = CheckedCast<TDLSQLDataSet>(grid.GetDataSet()); rows && rows->GetActive())
         GetService<ICellValues>()->SetSelectedCellsValue(grid, *rows->GetDatabase(), value);
+}
+
+/// Where a value would go: what is selected may be out of sight.
+QString ValuePrompt(const TZentDBGrid& grid)
+{
+    constexpr qsizetype MostNames = 3;
+    const QList<TField*> fields = GetFieldsToWrite(grid);
+    if (fields.isEmpty())
+        throw EDatabaseError(Localize("The numbers of the records can't be changed. Select cells of another column."));
+    QStringList names;
+    for (const TField* field : fields)
+        names.append(QuotedStr(field->GetDisplayLabel(), u'"'));
+    const QString columns = names.size() > MostNames ? Localize("%d columns", names.size()) : names.join(", ");
+    const qint64 records = grid.GetSelectedCount();
+    return records == 1 ? Localize("Enter the value for %s in one record:", columns)
+                        : Localize("Enter the value for %s in %d records:", columns, records);
 }
 
 QStringList OfferedColumns(TDLSQLDataSet& rows, const ILumbraBaseSettings& settings)
@@ -162,8 +179,8 @@ void TRecordCommands::SetCellsToValue(TZentDBGrid& grid)
     const QString key = "LastSetCellValue";
     const QString last = FMain.Settings().GetValues(key);
     QString text = last;
-    if (!InputQuery(Localize("Set cells to the same value"), Localize("Enter the value to set the cells to") + ":",
-                    text, TInputStyle::Multiline, TSameValue::Accept, last))
+    if (!InputQuery(Localize("Set cells to the same value"), ValuePrompt(grid), text, TInputStyle::Multiline,
+                    TSameValue::Accept, last))
         return;
     SetCells(grid, text);
     FMain.Settings().SetValues(key, text);

@@ -127,6 +127,7 @@ TEST_F(RecordCommands, ChangesGoToTheRowsOwnConnectionAndSchema)
         PressButton(dialog, "OK");
     }});
     Execute("acSetCellsToValue");
+    EXPECT_TRUE(user.Texts().value(0).contains("\"a\" in one record"));
     EXPECT_THAT(RunShell(own, "select quote(a) from t;"), ElementsAre("'007'"));
     EXPECT_THAT(RunShell(current, "select count(*) from t;"), ElementsAre("0"));
     EXPECT_EQ(Settings.GetValues("LastSetCellValue"), "007");

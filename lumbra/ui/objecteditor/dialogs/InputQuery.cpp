@@ -15,6 +15,7 @@ std::unique_ptr<TObjectViewModel> TInputQueryContext::CreateViewModel(TClass sou
                                      {"AutoSelect", VarToStr(true)},
                                      {"AlignToClient", VarToStr(Multiline)},
                                      {"MultiLine", VarToStr(Multiline)},
+                                     {"WantTabs", VarToStr(false)},
                                      {"ShowGutter", VarToStr(ShowGutter)}});
     return viewModel;
 }

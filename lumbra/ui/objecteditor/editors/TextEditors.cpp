@@ -52,6 +52,7 @@ TZentSynMemo& CreateSyntaxMemo(const TEditorRow& row)
     auto* memo = new TZentSynMemo(&row.Panel);
     memo->FIdent = row.View.Owner()->objectName() + "." + row.Property.Name();
     memo->SetReadOnly(row.IsReadOnly());
+    memo->SetWantTabs(!row.Descriptor.IsFalse("WantTabs"));
     if (const auto settings = std::dynamic_pointer_cast<QObject>(TryGetService<IUISettings>()))
         PropertyBinding().Add(settings.get(), "EditorFont", memo, "Font");
 

@@ -50,16 +50,18 @@ TEST_F(Prompts, ALineIsAskedForAndMustDifferFromTheProposal)
     EXPECT_EQ(user.Texts().first(), "Name, please");
 }
 
-TEST_F(Prompts, SeveralLinesReplaceTheProposalAndAreConfirmedWithCtrlEnter)
+TEST_F(Prompts, SeveralLinesReplaceTheProposalAndAreConfirmedWithCtrlEnterOrBehindATab)
 {
     QString value;
     const TDialogDriver user({[](QDialog& form) {
                                   Keys(form, "a\nb\n\n");
                                   PressKey(form, Qt::Key_Return, Qt::ControlModifier);
                               },
-                              Pressing(Qt::Key_Escape)});
+                              Typing("c\t\n"), Pressing(Qt::Key_Escape)});
     EXPECT_TRUE(InputQuery("Value", "Text", "old", value, TInputStyle::Multiline));
     EXPECT_THAT(SplitLines(value), ElementsAre("a", "b"));
+    EXPECT_TRUE(InputQuery("Value", "Text", "old", value, TInputStyle::Multiline));
+    EXPECT_EQ(value, "c");
     EXPECT_FALSE(InputQuery("Value", "Text", "", value, TInputStyle::MultilineWithGutter));
 }
 
