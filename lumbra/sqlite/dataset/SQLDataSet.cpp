@@ -537,22 +537,16 @@ void TDLSQLDataSet::DropOutdatedRows()
     FEofReached = false;
 }
 
-static const TSQLiteFieldDef* FindDef(TDLSQLDataSet& rows, const TField& field)
-{
-    return rows.GetActive() ? static_cast<const TSQLiteFieldDef*>(rows.GetFieldDefs().Find(field.GetFieldName()))
-                            : nullptr;
-}
-
 QString TDLSQLDataSet::GetDeclaredType(const TField& field)
 {
-    const TSQLiteFieldDef* def = FindDef(*this, field);
-    return def ? def->FullSQLType : QString();
+    const TFieldDef* def = GetActive() ? GetFieldDefs().Find(field.GetFieldName()) : nullptr;
+    return def ? static_cast<const TSQLiteFieldDef*>(def)->FullSQLType : QString();
 }
 
 QString TDLSQLDataSet::GetDefaultValue(const TField& field)
 {
-    const TSQLiteFieldDef* def = FindDef(*this, field);
-    return def ? def->DefaultValue : QString();
+    const TTableShape::TColumn* column = FTableShape.FindColumn(field.GetOrigin());
+    return column ? column->DefaultValue : QString();
 }
 
 TFieldType TDLSQLDataSet::DataTypeToSupportedDataType(TFieldType dataType) const

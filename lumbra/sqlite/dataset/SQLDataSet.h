@@ -111,7 +111,7 @@ public:
     const QStringList& GetKeyCollations() const { return FKeyCollations; }
     /// Empty for a column that is an expression.
     QString GetDeclaredType(const TField& field);
-    /// As an SQL expression; empty for a column without one, and in the rows of a query.
+    /// As an SQL expression; empty for a column without one.
     QString GetDefaultValue(const TField& field);
     /// The field shows the row id under one of its own names, and no column of the table.
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }

@@ -120,15 +120,6 @@ void TZentDBEditor::SetControl(QWidget& control)
     setFocusProxy(&control);
 }
 
-/// What SQLite will store in a new record where nothing is typed, as an SQL expression.
-static QString ComingValue(const TField& field)
-{
-    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
-    const QString value =
-        rows && rows->GetState() == dsInsert && !rows->NewRecordKeepsNulls() ? rows->GetDefaultValue(field) : QString();
-    return SameText(value, "null") ? QString() : value;
-}
-
 void TZentDBEditor::RecordChanged(const TField* changed)
 {
     TField* field = GetField();

@@ -1,8 +1,10 @@
 #include "lumbra/ui/grid/cells/CellPainter.h"
 
+#include "lumbra/core/Identifiers.h"
 #include "lumbra/core/values/DataConversion.h"
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/ui/grid/cells/CellText.h"
+#include "lumbra/ui/grid/cells/StoredValue.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Text.h"
@@ -21,6 +23,12 @@ std::optional<Qt::CheckState> CheckStateOf(const QString& text)
     if (text == u"0" || SameText(text, "false"))
         return Qt::Unchecked;
     return std::nullopt;
+}
+
+/// What the new record will store unless somebody ticks it.
+std::optional<Qt::CheckState> ComingCheckState(const TField& field)
+{
+    return CheckStateOf(UnquoteIdentifier(ComingValue(field)));
 }
 
 /// The value's text, or the start of a long one: no cell has room for more, and a hundred megabytes would be copied
@@ -55,7 +63,11 @@ TCellPainter::TContent TCellPainter::GetContent(const QModelIndex& cell) const
     const bool hasCheckBox = column->Properties.Kind == TEditorKind::CheckBox;
     if (!record->GetHasData(*field)) {
         content.IsLabel = true;
-        if (ShowNullValues)
+        if (hasCheckBox && record == field->GetDataSet()->GetActiveRecord())
+            content.Check = ComingCheckState(*field);
+        if (content.Check)
+            content.IsLabel = false;
+        else if (ShowNullValues)
             content.Text = Localize("(null)");
         else if (hasCheckBox)
             content.Check = Qt::PartiallyChecked;

@@ -92,6 +92,16 @@ QString StoredText(const QVariant& value)
     }
 }
 
+QString ComingValue(const TField& field)
+{
+    auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
+    if (!rows || rows->GetState() != dsInsert || !field.IsNull())
+        return {};
+    const bool isKept = rows->NewRecordKeepsNulls() && rows->GetActiveRecData()->GetModified(field);
+    const QString value = isKept ? QString() : rows->GetDefaultValue(field);
+    return SameText(value, "null") ? QString() : value;
+}
+
 bool IsValidText(const QVariant& value)
 {
     if (StorageClassOf(value) == Blob)

@@ -38,6 +38,8 @@ private:
 
 /// How the value reads, with a blob taken for UTF-8. Invalid bytes become replacement characters.
 QString StoredText(const QVariant& value);
+/// The default that SQLite stores for a Null of the new record, as an SQL expression; empty for none, and elsewhere.
+QString ComingValue(const TField& field);
 /// Whether writing StoredText back would lose nothing.
 bool IsValidText(const QVariant& value);
 /// A name where the number of another table's record belongs.

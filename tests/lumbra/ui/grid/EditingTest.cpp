@@ -59,6 +59,25 @@ TEST(GridEditing, WritesCellsOfEveryType)
                 ElementsAre("9007199254740993|0.1|12.5|it's|2024-02-29|1|000000000000000000000000000000AB"));
 }
 
+TEST(GridEditing, ACheckBoxOfANewRecordShowsItsDefaultAndGoesOnFromThere)
+{
+    TTestDatabase db("create table t(name, a boolean default 1, b boolean default '0', c boolean)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    for (const QString name : {"untouched", "switched"}) {
+        table.Append();
+        grid.View.SetCurrentColumn(0);
+        grid.Type(name);
+        for (int column = 1; column <= 3; ++column) {
+            grid.Press(Qt::Key_Tab);
+            if (name == "switched")
+                grid.Press(Qt::Key_Space);
+        }
+        table.CheckBrowseMode();
+    }
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("untouched|1|0|", "switched|0|1|1"));
+}
+
 TEST(GridEditing, AValueThatSaysMoreThanItsColumnsTypeKeepsThatWhenItIsEdited)
 {
     TTestDatabase db("create table t(d date, m money, s); insert into t values ('2020-01-02 10:30:00', 1.23456, 0)");
