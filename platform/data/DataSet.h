@@ -40,7 +40,7 @@ enum TDataEvent {
     deUpdateRecord,        ///< editors should write what has been typed into them
     deUpdateState,         ///< opened, closed, began or ended editing
     deCheckBrowseMode,     ///< the cursor is about to move: details should post
-    deFocusField,          ///< the user is led to a field of the current record, which is passed
+    deFocusField,          ///< the user is led to the current record, and to a field of it if one is passed
     dePropertyChange,      ///< something that defines the dataset changed
     deDisabledStateChange, ///< controls were disabled or enabled
     deReleaseRecords,      ///< closing: pages read earlier become unreadable and fields may be destroyed

@@ -3,6 +3,8 @@
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 
+#include <QScopeGuard>
+
 namespace {
 
 [[noreturn]] void FailNotEditing()
@@ -18,12 +20,15 @@ void TDataSet::CheckBrowseMode()
     DataEvent(deCheckBrowseMode);
     if (FState == dsBrowse)
         return;
+    // What is typed next, or Esc, is meant for the record that stays open.
+    auto refused = qScopeGuard([this] { Guard([this] { DataEvent(deFocusField); }); });
     if (IsEditing())
         UpdateRecord();
     if (FModified && IsEditing())
         Post();
     else
         Cancel();
+    refused.dismiss();
 }
 
 void TDataSet::CheckCanModify() const

@@ -188,7 +188,7 @@ void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
         break;
     case nbDelete: break; // asks first
     case nbEdit: dataSet.Edit(); break;
-    case nbPost: dataSet.Post(); break;
+    case nbPost: dataSet.CheckBrowseMode(); break;
     case nbCancel: dataSet.Cancel(); break;
     case nbRefresh: dataSet.Refresh(); break;
     case nbSaveBookmark:

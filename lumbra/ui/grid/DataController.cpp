@@ -30,7 +30,7 @@ protected:
     void EditingChanged() override { FController.DataEvent(deUpdateState); }
     void DataEvent(TDataEvent event, TField* field) override
     {
-        event == deFocusField ? FController.GoToField(*field) : FController.DataEvent(event);
+        event == deFocusField ? FController.GoToField(field) : FController.DataEvent(event);
     }
 
 private:
@@ -189,18 +189,18 @@ void TZentGridDBDataController::CheckIsNoRowNumber() const
         throw EDatabaseError(Localize("This is the row's number. Type in another column, or press F2 to change it."));
 }
 
-void TZentGridDBDataController::GoToField(const TField& field)
+void TZentGridDBDataController::GoToField(const TField* field)
 {
     // A search may have found it in the row that was the current one already.
     TDataSet* dataSet = GetOpenDataSet();
     if (dataSet)
         dataSet->ChooseRow();
     for (int column = 0; column < View.ColumnCount(); ++column) {
-        if (Model.GetField(column) == &field)
+        if (field && Model.GetField(column) == field)
             View.SetCurrentColumn(column);
     }
-    // A click on another table may have brought it up, and what is typed next is meant for the refused record.
-    if (View.isVisible() && !View.isAncestorOf(View.window()->focusWidget()))
+    // From the filter row, for one. Esc and what is typed next are meant for the record.
+    if (View.isVisible() && !View.viewport()->isAncestorOf(View.window()->focusWidget()))
         View.setFocus();
 }
 

@@ -82,7 +82,8 @@ private:
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
     void DataEvent(TDataEvent event);
     void DataSetChanged();
-    void GoToField(const TField& field);
+    /// Of the current record. None leaves the column as it is.
+    void GoToField(const TField* field);
     void Move(const std::function<void(TDataSet&)>& move);
 
     std::unique_ptr<TLink> FLink;

@@ -205,7 +205,7 @@ void TCellEditing::KeepRefusedText()
     FModified = FEditor != nullptr;
     if (!FEditor)
         return;
-    if (FView.hasFocus())
+    if (FView.isVisible())
         FEditor->GetWidget().setFocus();
     if (auto* line = qobject_cast<QLineEdit*>(&FEditor->GetWidget()))
         line->selectAll();
@@ -378,7 +378,8 @@ bool TCellEditing::CancelRow()
     if (!dataSet || !dataSet->IsEditing())
         return false;
     const bool isEmpty = !dataSet->GetModified();
-    if (!isEmpty && !ConfirmLoss(Localize("Discard the changes?")))
+    // Of a record that is gone nothing could be stored.
+    if (!isEmpty && dataSet->RecordStillExists() && !ConfirmLoss(Localize("Discard the changes?")))
         return true;
     const bool isNew = dataSet->GetState() == dsInsert;
     const TInsertion insertAgain = GetInsertion(*dataSet);

@@ -447,6 +447,23 @@ TEST(GridEditing, ARefusedTextGoesIntoNoOtherColumn)
     EXPECT_EQ(grid.Cell(0, 1), "nail");
 }
 
+TEST(GridEditing, ARefusedRecordGetsTheFocusBackAndEscDropsItUnaskedWhereItIsGone)
+{
+    TTestDatabase db("create table t(name text check(name <> 'x'), price int); insert into t values ('nail', 1)");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    TypeKeys(grid, "x⇥");
+    for (const char* change : {"select 1", "delete from t"}) {
+        db.Shell(change);
+        grid.FilterEdit(1).setFocus();
+        EXPECT_THROW(table.CheckBrowseMode(), Exception);
+        EXPECT_TRUE(grid.View.hasFocus()) << change;
+    }
+    const TDialogDriver nobody;
+    grid.Press(Qt::Key_Escape);
+    EXPECT_FALSE(table.IsEditing());
+}
+
 TEST(GridEditing, EscOnceTooOftenAsksBeforeItDropsTheRow)
 {
     for (const auto& [answer, rows] :
