@@ -164,11 +164,6 @@ QWidget* TMessageForm::CreateMessageArea(const QString& message)
 
 void TMessageForm::AddButtons(TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
 {
-    // Else the first button would get the focus, and Enter press it.
-    if (defaultButton == mbNone) {
-        setFocusPolicy(Qt::StrongFocus);
-        setFocus();
-    }
     const TMsgDlgBtn cancelButton = FirstOf(buttons, mbCancel, mbNo, mbOK);
     int width = 0;
     for (const TButtonKind& kind : ButtonKinds) {

@@ -10,7 +10,6 @@ enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom }
 
 /// In the order in which they stand in a box.
 enum TMsgDlgBtn {
-    mbNone = 0,
     mbYes = 1 << 0,
     mbNo = 1 << 1,
     mbOK = 1 << 2,
@@ -53,8 +52,7 @@ private:
 /// The width of an average letter, and the height of a line.
 QSize GetAveCharSize(const QFont& font);
 
-/// The default button is OK, else Yes, else Retry, unless one is given. With mbNone Enter answers only once a button
-/// has been chosen.
+/// The default button is OK, else Yes, else Retry, unless one is given.
 std::unique_ptr<TMessageForm> CreateMessageDialog(const QString& message, TMsgDlgType type, TMsgDlgButtons buttons,
                                                   std::optional<TMsgDlgBtn> defaultButton = std::nullopt);
 
