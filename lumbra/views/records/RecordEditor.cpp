@@ -259,12 +259,14 @@ void TfrmRecordEditor::ShowFocusedRow()
 
 bool TfrmRecordEditor::ConfirmDismissal()
 {
-    const TDataSet* dataSet = FDataSource.GetDataSet();
+    TDataSet* dataSet = FDataSource.GetDataSet();
     const bool hasChanges =
         dataSet && dataSet->IsEditing() &&
         (dataSet->GetModified() ||
          std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
-    return !hasChanges || FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?"));
+    // Of a record that is gone nothing could be stored.
+    return !hasChanges || FIsBegunInGrid || !dataSet->RecordStillExists() ||
+           ConfirmLoss(Localize("Discard the changes?"));
 }
 
 bool TfrmRecordEditor::CloseQuery()
