@@ -29,6 +29,5 @@ bool TMessageWindow::IsUnread(const QKeyEvent& key)
     if (isText && !key.modifiers().testFlag(Qt::ControlModifier))
         FTyping.setRemainingTime(TimeBehindText);
     const bool answers = QList<int>{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space}.contains(key.key());
-    // One that is held down may have been pressed before.
-    return !FUnseen.hasExpired() || (answers && (key.isAutoRepeat() || !FTyping.hasExpired()));
+    return !FUnseen.hasExpired() || (answers && !FTyping.hasExpired());
 }
