@@ -54,8 +54,10 @@ void CreateSharedFolder(const QString& path, const QString& model)
     const QByteArray name = QFile::encodeName(folder.filePath());
     if (mkdir(name.constData(), S_IRWXU) != 0 || chown(name.constData(), SameOwner, group) != 0)
         RaiseLastSystemError("create the folder " + folder.filePath());
-    // An access list that the folder above hands down may keep the group out. Not every file system knows them.
-    removexattr(name.constData(), "system.posix_acl_access");
+    // Access lists that the folder above hands down may keep the group out, and let others in. Not every file system
+    // knows them.
+    for (const char* list : {"system.posix_acl_access", "system.posix_acl_default"})
+        removexattr(name.constData(), list);
     if (chmod(name.constData(), S_ISGID | S_IRWXU | S_IRWXG) != 0)
         RaiseLastSystemError("create the folder " + folder.filePath());
 }
