@@ -21,6 +21,6 @@ QList<TDataSet*> GetTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteM
 void PostTypedRows(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases);
 /// For the end of a program that can ask nobody any more, also in the middle of other work: stores what was typed into
 /// rows whose database is idle and has no transaction open. Left out is what stands in an editor if its field refuses
-/// it, or its user is or would be asked about it. What fails goes to the program's exception handler, and its row stays
-/// open. Other programs that have locked a file are waited for until the deadline.
+/// it. What fails goes to the program's exception handler, and its row stays open. Other programs that have locked a
+/// file are waited for until the deadline.
 void StoreRowsUnasked(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*>& databases, QDeadlineTimer deadline);

@@ -280,39 +280,23 @@ TEST_F(ProgramRun, AnEndFromOutsideStoresTypedRowsOnceIfSQLiteTakesThem)
     }
 }
 
-TEST_F(ProgramRun, AnEndFromOutsideStoresNoTextThatItsUserIsOrWouldBeAskedAbout)
+TEST_F(ProgramRun, AnEndFromOutsideStoresATextThatIsStillInItsEditor)
 {
-    for (const bool isAsked : {false, true}) {
-        Start();
-        const QString file = MakeFile(isAsked ? "asked.db" : "open.db",
-                                      "create table t(note text, done);"
-                                      "insert into t values ('rings at the door, the bell is broken', 0)");
-        Open(file);
-        RunSQL("select note, done from t");
-        TDataSource source;
-        source.SetDataSet(&Tab().Rows());
-        TZentDBGrid grid;
-        grid.SetDataSource(&source);
-        ShowActive(grid);
-        grid.setFocus();
-        Tab().Rows().Edit();
-        Tab().Rows().FieldByName("done").SetAsString("1");
-        grid.GetView().SetCurrentColumn(0);
-        TypeKeys(grid, "paid");
-
-        const auto end = [this](QDialog& dialog) {
-            Main->ProgramRun().PrepareUnaskedEnd();
-            dialog.reject();
-        };
-        if (isAsked) {
-            const TDialogDriver user({end});
-            TypeKeys(grid, "↵");
-        } else {
-            const TDialogDriver nobody;
-            Main->ProgramRun().PrepareUnaskedEnd();
-        }
-        EXPECT_THAT(RunShell(file, "select * from t;"), ElementsAre("rings at the door, the bell is broken|1"));
-    }
+    Start();
+    const QString file = MakeFile("open.db", "create table t(note text, done); insert into t values ('rings', 0)");
+    Open(file);
+    RunSQL("select note, done from t");
+    TDataSource source;
+    source.SetDataSet(&Tab().Rows());
+    TZentDBGrid grid;
+    grid.SetDataSource(&source);
+    ShowActive(grid);
+    grid.setFocus();
+    grid.GetView().SetCurrentColumn(0);
+    TypeKeys(grid, "paid");
+    const TDialogDriver nobody;
+    Main->ProgramRun().PrepareUnaskedEnd();
+    EXPECT_THAT(RunShell(file, "select * from t;"), ElementsAre("paid|0"));
 }
 
 TEST_F(ProgramRun, AnEndFromOutsideNeitherDisturbsAStatementNorWaitsLongForALockedFile)

@@ -169,7 +169,7 @@ TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("nail|2", "nut|4", "tack|3", "ring|4"));
 }
 
-TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
+TEST_F(DataTab, ACopyBeginsInItsFirstColumnAsAnyNewRecord)
 {
     for (const char* key : {"", "id integer primary key, "}) {
         Open(Format("create table t(%ssurname text, name text, room text);"
@@ -177,7 +177,7 @@ TEST_F(DataTab, TheRecordBehindACopyBeginsInItsFirstColumn)
                     key));
         Grid().GetView().SetCurrentColumn(Column("name").Index);
         Program.Action("acCloneRecord").trigger();
-        TypeKeys(Program.Form(), "Tariro↵Sibanda⇥Rudo⇥R7↵");
+        TypeKeys(Program.Form(), "⇥Tariro↵Sibanda⇥Rudo⇥R7↵");
         Rows().CheckBrowseMode();
         EXPECT_THAT(Stored("select surname, name, room from t"),
                     ElementsAre("Gumbo|Anesu|R6", "Gumbo|Tariro|R6", "Sibanda|Rudo|R7"));
@@ -413,6 +413,8 @@ TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
         Open("create table boat(id integer primary key, name text); insert into boat(name) values ('Karfi'), ('Hulda');"
              "create table t(boat references boat); insert into t values (null)");
         const TDialogDriver user({[&](QDialog& dialog) {
+            // The grid has its columns by then.
+            ProcessEvents();
             type(dialog);
             TypeKeys(dialog, "↵");
             PressButton(dialog, "OK");
@@ -429,6 +431,7 @@ TEST_F(DataTab, DownInTheListOfAForeignKeyLeadsFromTheFirstRecordFoundToTheNext)
          "2');"
          "create table t(team references team); insert into t values (null)");
     const TDialogDriver user({[](QDialog& dialog) {
+        ProcessEvents();
         TypeKeys(dialog, "→Ice↵↓");
         PressButton(dialog, "OK");
     }});

@@ -192,8 +192,8 @@ TEST_F(Menus, RecordCommandsReachTheCurrentCellAlsoOfANewResult)
 {
     // The grid keeps the focus while its fields are replaced.
     Program.RunSQL("select b, a from t");
-    const TDialogDriver user({Titled("b"), Titled("Hex Editor: b"), Titled("Text Editor: a"), Titled("Record Editor"),
-                              Pressing("Yes")});
+    const TDialogDriver user(
+        {Titled("b"), Titled("Hex Editor: b"), Titled("Text Editor: a"), Titled("Record Editor"), Pressing("Yes")});
     ChooseInGrid("Image Editor");
     ChooseInGrid("Hex Editor");
     QTest::keyClick(&Grid(), Qt::Key_Right);

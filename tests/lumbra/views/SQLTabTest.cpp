@@ -282,14 +282,14 @@ TEST_F(SQLTab, F5RightBehindTheTypingRunsIt)
 
 TEST_F(SQLTab, AfterARefusedEditEscLeadsToTheSameRecordOrLetsNothingBeTyped)
 {
-    const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"update t set a = 9 where b = 'Bob'", "The record that was selected is gone", "Ann0 Bob9 Cem0"},
-        {"delete from t where b = 'Bob'", "The record that was selected is gone", "Ann0 Cem0"},
-        {"update t set a = a + 1 where b = 'Bob'", "", "Ann0 Bob5 Cem0"},
-        {"update t set a = 9 where b = 'Ann'; update t set a = 1 where b = 'Bob'", "", "Ann9 Bob5 Cem0"},
-        {"insert into t values (0, 'Al'); update t set a = 1 where b = 'Bob'", "", "Al0 Ann0 Bob5 Cem0"},
+    const std::pair<const char*, const char*> cases[] = {
+        {"update t set a = 9 where b = 'Bob'", "Ann0 Bob9 Cem0"},
+        {"delete from t where b = 'Bob'", "Ann0 Cem0"},
+        {"update t set a = a + 1 where b = 'Bob'", "Ann0 Bob5 Cem0"},
+        {"update t set a = 9 where b = 'Ann'; update t set a = 1 where b = 'Bob'", "Ann9 Bob5 Cem0"},
+        {"insert into t values (0, 'Al'); update t set a = 1 where b = 'Bob'", "Al0 Ann0 Bob5 Cem0"},
     };
-    for (const auto& [theirs, refusal, stored] : cases) {
+    for (const auto& [theirs, stored] : cases) {
         SCOPED_TRACE(theirs);
         Program.Main().CurrentDatabase()->ResetHandles();
         RunShell(File, "delete from t; insert into t values (0, 'Ann'), (0, 'Bob'), (0, 'Cem');");
@@ -306,7 +306,7 @@ TEST_F(SQLTab, AfterARefusedEditEscLeadsToTheSameRecordOrLetsNothingBeTyped)
         TypeKeys(Program.Form(), "⎋");
         const THandledFailures failures;
         TypeKeys(Program.Form(), "5↓");
-        EXPECT_EQ(failures.Messages().value(0).section(':', 0, 0), refusal);
+        EXPECT_TRUE(failures.Messages().isEmpty());
         EXPECT_THAT(RunShell(File, "select group_concat(b || a, ' ') from (select * from t order by b);"),
                     ElementsAre(stored));
     }
