@@ -458,9 +458,10 @@ TEST_F(Viewers, EachKeyOfTheRecordEditorDoesTheSameWhateverTheTextsAre)
     for (const QString& former : {QString("Surahammar"), QString("pays in cash"), QString("070-123 45 67"), letter,
                                   QString("Mill Road 3\nYork"), QString()}) {
         for (const auto& [keys, records] : cases) {
-            Open(Format("create table t(id integer primary key, name varchar(20), note text, city varchar(20), photo blob);"
-                        "insert into t select value, '%s', '%s', '%s', null from generate_series(1, 2)",
-                        former, former, former));
+            Open(Format(
+                "create table t(id integer primary key, name varchar(20), note text, city varchar(20), photo blob);"
+                "insert into t select value, '%s', '%s', '%s', null from generate_series(1, 2)",
+                former, former, former));
             const TDialogDriver user({[keys = QString(keys)](QDialog& form) {
                 form.activateWindow();
                 ASSERT_TRUE(WaitUntil([&] { return form.isActiveWindow(); }));
