@@ -15,7 +15,8 @@
 #include "platform/rtl/Localize.h"
 #include "platform/rtl/Streams.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QKeyEvent>
 #include <QTextBoundaryFinder>
 
 namespace {
@@ -37,8 +38,15 @@ qsizetype CountCharacters(const QString& text)
 
 void TfrmMemoView::EditText(TField* field)
 {
-    if (field)
-        TfrmMemoView(*field).ShowModal();
+    if (!field)
+        return;
+    const QPointer<QWidget> opener = QApplication::activeWindow();
+    TfrmMemoView editor(*field);
+    QWidget* cell = editor.ShowModal() == mrOk && opener ? opener->focusWidget() : nullptr;
+    if (!cell || !editor.FIsLeftByTab)
+        return;
+    QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+    QApplication::sendEvent(cell, &tab);
 }
 
 TfrmMemoView::TfrmMemoView(TField& field)
@@ -64,7 +72,7 @@ void TfrmMemoView::CreateMemo()
     FDataMemo->SetWordWrap(GetUISettings()->GetWordWrap());
     FDataMemo->SetText(FSourceText);
     // Ctrl+Enter and Alt+Enter lead here from a cell, and begin another line, as in spreadsheets.
-    if (QGuiApplication::keyboardModifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
+    if (QApplication::keyboardModifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier))
         BeginLine();
     SetDataArea(*FDataMemo);
 }
@@ -76,13 +84,23 @@ void TfrmMemoView::BeginLine()
         FDataMemo->insertPlainText("\n");
 }
 
+/// Tab stores the text and goes on from its cell or field, as it does there. Shift+Tab leads to the buttons.
+bool TfrmMemoView::focusNextPrevChild(bool next)
+{
+    if (!next || !FDataMemo->hasFocus() || GetReadOnly())
+        return TFieldViewer::focusNextPrevChild(next);
+    FOk->click();
+    FIsLeftByTab = GetModalResult() == mrOk;
+    return true;
+}
+
 void TfrmMemoView::CreateButtons()
 {
     AddEditButton("Load", "Load text from file",
                   [this] { AskAndLoad(Localize("Load text from file"), AllFilesFilter()); });
     AddButton("Save", "Save text to file", [this] { Save(); });
     AddEditButton("Clear", "Clear text", [this] { FDataMemo->SetText({}); });
-    AddClosingButtons();
+    FOk = AddClosingButtons();
 
     auto* wordWrap = new TZentCheckBox(Localize("Word wrap"), this);
     wordWrap->setChecked(FDataMemo->GetWordWrap());

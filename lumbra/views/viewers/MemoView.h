@@ -17,6 +17,7 @@ public:
     void LoadFromFile(const QString& fileName) override;
 
 protected:
+    bool focusNextPrevChild(bool next) override;
     bool IsModified() const override;
     QVariant GetValue() const override;
 
@@ -34,6 +35,8 @@ private:
 
     QString FSourceText;
     TZentRichEdit* FDataMemo = nullptr;
+    TZentButton* FOk = nullptr;
+    bool FIsLeftByTab = false;
     TZentLabel* FStatusPanelCursor = nullptr;
     TZentLabel* FStatusPanelSize = nullptr;
     QTimer FTypingPause;

@@ -694,6 +694,16 @@ TEST_F(Viewers, CtrlEnterAndAltEnterBeginAnotherLineOfACellInTheTextEditor)
     }
 }
 
+TEST_F(Viewers, TabStoresTheTextEditorsTextAndGoesOnFromItsCell)
+{
+    Open("create table t(note text, place text); insert into t values ('one', 'Ely')");
+    const TDialogDriver user({[](QDialog& editor) { TypeKeys(editor, "two⇥"); }});
+    Grid().GetView().SetCurrentColumn(Column("note").Index);
+    QTest::keyClick(&Grid().GetView(), Qt::Key_Return, Qt::AltModifier);
+    TypeKeys(Program.Form(), "York↓");
+    EXPECT_THAT(Stored("select replace(note, char(10), '/'), place from t"), ElementsAre("one/two|York"));
+}
+
 TEST_F(Viewers, ALineBreakTypedBehindATextIsNoPartOfIt)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
