@@ -51,8 +51,8 @@ TImportedRows::TImportedRows(const QByteArray& text, const TEncoding& encoding, 
     TTextFormat format{encoding, delimiter};
     TTextImporter().DetectFields(FDataSet, stream, format, TFieldTyping::Text);
     const auto isColumn = [&](const TField* field) { return target.FindField(field->GetFieldName()) != nullptr; };
-    if (std::ranges::none_of(FDataSet.GetFields(), isColumn))
-        format.FirstRow = TFirstRow::Values;
+    FHasHeading = std::ranges::any_of(FDataSet.GetFields(), isColumn);
+    format.FirstRow = FHasHeading ? TFirstRow::Names : TFirstRow::Values;
     format.DecimalSeparator = DetectDecimalSeparator(stream, encoding, delimiter, format.FirstRow);
     FSettings = SettingsFor(format.DecimalSeparator);
     LoadTextIntoMemDataSet(FDataSet, stream, format, TFieldTyping::Text);
@@ -143,7 +143,7 @@ TImportedRows::TFieldPair TImportedRows::PairWith(const TField& source, TField& 
 
 void TImportedRows::WriteCell(TField& dest)
 {
-    Assert(IsCopiedCell(), "There is more than one value");
+    Assert(IsOneValue(), "There is more than one value");
     Fill(0, {PairWith(FDataSet.GetFields()[0], dest)}, qobject_cast<TDLSQLDataSet*>(dest.GetDataSet()));
 }
 

@@ -24,8 +24,10 @@ public:
     /// For its fields.
     TDataSet& GetDataSet() { return FDataSet; }
     qint64 GetRowCount() const { return FJSON ? FJSON->GetCount() : FDataSet.GetRecordCount(); }
-    /// One value that was copied in a grid.
-    bool IsCopiedCell() const { return FJSON && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
+    /// From another program.
+    bool IsText() const { return !FJSON; }
+    /// And no heading above it.
+    bool IsOneValue() const { return !FHasHeading && GetRowCount() == 1 && FDataSet.GetFieldCount() == 1; }
     /// Writes that value into a field of the record that is being edited.
     void WriteCell(TField& dest);
     /// Hides the field of copied records that would give a new record the number of another one in the target. Nobody
@@ -64,6 +66,7 @@ private:
                       TDLSQLDataSet& statement) const;
 
     TDLMemDataSet FDataSet;
+    bool FHasHeading = false;
     /// The rows of JSON stay in their document, and pass through one record: all at once would double the memory.
     std::optional<TJSONRows> FJSON;
     std::unique_ptr<TDLRecData> FRecord;

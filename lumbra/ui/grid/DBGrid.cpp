@@ -133,7 +133,7 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     if (!rows)
         return;
     const bool asks = mapping == TFieldMapping::Ask && OnMapFields;
-    if (asks && rows->IsCopiedCell() && !GetSelectedFields().isEmpty())
+    if (asks && rows->IsOneValue() && (rows->IsText() || !GetSelectedFields().isEmpty()))
         return PasteCell(*rows);
 
     QStringList sourceFields = FieldNamesOf(rows->GetDataSet());

@@ -273,10 +273,11 @@ bool TfrmRecordEditor::CloseQuery()
 {
     TDataSet* dataSet = FDataSource.GetDataSet();
     if (dataSet && dataSet->IsEditing()) {
-        if (GetModalResult() == mrOk)
+        const bool isAccepted = GetModalResult() == mrOk;
+        if (isAccepted && !IsInUntouchedRow(*dataSet))
             dataSet->CheckBrowseMode();
-        else if (!FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?")))
-            dataSet->Cancel();
+        else if (isAccepted || !FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?")))
+            dataSet->TakeBack();
         else
             return false;
     }

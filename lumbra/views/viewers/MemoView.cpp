@@ -87,7 +87,7 @@ void TfrmMemoView::BeginLine()
 /// Tab stores the text and goes on from its cell or field, as it does there. Shift+Tab leads to the buttons.
 bool TfrmMemoView::focusNextPrevChild(bool next)
 {
-    if (!next || !FDataMemo->hasFocus() || GetReadOnly())
+    if (!next || focusWidget() != FDataMemo || GetReadOnly())
         return TFieldViewer::focusNextPrevChild(next);
     FOk->click();
     FIsLeftByTab = GetModalResult() == mrOk;

@@ -302,8 +302,9 @@ TEST_F(SQLTab, AfterARefusedEditEscLeadsToTheSameRecordOrLetsNothingBeTyped)
             TypeKeys(Program.Form(), "↓");
             EXPECT_TRUE(failures.Messages().value(0).contains("nothing was written"));
         }
-        const TDialogDriver user({Pressing("Yes")});
-        TypeKeys(Program.Form(), "⎋");
+        const auto pressEsc = [this](const TDialogDriver&) { TypeKeys(Program.Form(), "⎋"); };
+        // Of a record that is gone nothing could be stored.
+        QString(theirs).startsWith("delete") ? pressEsc(TDialogDriver()) : pressEsc(TDialogDriver({Pressing("Yes")}));
         const THandledFailures failures;
         TypeKeys(Program.Form(), "5↓");
         EXPECT_TRUE(failures.Messages().isEmpty());

@@ -340,6 +340,26 @@ TEST(GridClipboard, AColumnOfDecimalCommasIsOneColumn)
     }
 }
 
+TEST(GridClipboard, OneCellOfSeveralLinesGoesIntoTheCurrentCell)
+{
+    TTestDatabase db("create table t(a text, b text); insert into t values ('one', 'two')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const auto paste = [&](const char* text) {
+        QGuiApplication::clipboard()->setText(text);
+        grid.Click(0, 1);
+        grid.PasteData({}, TFieldMapping::Ask);
+        table.CheckBrowseMode();
+    };
+    grid.OnMapFields = [](auto&&...) { ADD_FAILURE() << "asked for the columns"; };
+    paste("\"old vineyard\nnot watered\"\n");
+    EXPECT_THAT(db.Shell("select a, replace(b, char(10), '/') from t"), ElementsAre("one|old vineyard/not watered"));
+    // Under a heading it is a row.
+    grid.OnMapFields = {};
+    paste("b\n\"a\nc\"\n");
+    EXPECT_THAT(db.Shell("select replace(b, char(10), '/') from t"), ElementsAre("old vineyard/not watered", "a/c"));
+}
+
 TEST(GridClipboard, ACopiedCellGoesIntoTheCurrentOneAsItIsStored)
 {
     TTestDatabase db("create table t(a text, b, c as (a)); insert into t(a, b) values ('two' || char(10) || 'lines', "
