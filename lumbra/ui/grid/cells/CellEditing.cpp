@@ -269,10 +269,7 @@ bool TCellEditing::ClickButton()
         return false;
     // The handler's dialog may have the columns rebuilt.
     const TNotifyEvent onButtonClick = FData.Columns[cell.column()].Properties.OnButtonClick;
-    // The list that the button opens is to find the number for it.
-    const TField* field = FData.Model.GetField(cell.column());
-    const bool isName = FEditor && field && IsNameForReference(*field, FEditor->GetText());
-    isName ? Close() : Commit();
+    Commit();
     onButtonClick(&FGrid);
     return true;
 }
@@ -400,7 +397,7 @@ bool TCellEditing::StoreRow()
     return true;
 }
 
-/// Spreadsheets take back what is stored, and whoever doesn't know the former value by heart has lost it.
+/// The last value that was typed over is named, since nothing else holds it any more.
 bool TCellEditing::ExplainUndo() const
 {
     const TDataSet* dataSet = FData.GetWritableDataSet();
@@ -433,7 +430,7 @@ void TCellEditing::TypeText(const QString& text)
     BeginTyping(typed);
 }
 
-/// Some results look like a table, and whole lists were typed into them in vain.
+/// Otherwise what is typed into such a result would go nowhere, without a word.
 void TCellEditing::CheckCanModify() const
 {
     const auto* rows = qobject_cast<const TDLSQLDataSet*>(FData.GetOpenDataSet());

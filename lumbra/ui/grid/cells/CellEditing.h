@@ -92,7 +92,7 @@ private:
     bool FIsOpenedByText = false;
     bool FClickedInside = false;
     bool FBeginningEdit = false;
-    /// For whoever wants it back.
+    /// The last value that was typed over, for ExplainUndo.
     struct {
         QString Former;
         QString Typed;
