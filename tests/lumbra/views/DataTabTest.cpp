@@ -260,17 +260,6 @@ TEST_F(DataTab, KeysThatWereWaitingBehindARefusedRowReplaceNothing)
     EXPECT_THAT(Stored("select name from t"), ElementsAre("Ann", "Bob", "Cid"));
 }
 
-TEST_F(DataTab, RowsOfASheetAreNotPastedIntoTheFilter)
-{
-    Open("create table t(a text, b text)");
-    QGuiApplication::clipboard()->setText("a\tb\n1\t2\n");
-    PressKey(Program.Form(), Qt::Key_Up);
-    ASSERT_TRUE(Grid().IsFilterRowFocused());
-    const TDialogDriver user({Pressing("OK")});
-    PressKey(Program.Form(), Qt::Key_V, Qt::ControlModifier);
-    EXPECT_THAT(Stored("select * from t"), ElementsAre("1|2"));
-}
-
 TEST_F(DataTab, ADoubleClickOpensTheCellsEditorButSwitchesACheckBoxOnce)
 {
     Open("create table t(a text, b boolean); insert into t values ('x', 0)");
@@ -423,21 +412,6 @@ TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
         Rows().Post();
         EXPECT_THAT(Stored("select boat from t"), ElementsAre("2"));
     }
-}
-
-TEST_F(DataTab, DownInTheListOfAForeignKeyLeadsFromTheFirstRecordFoundToTheNext)
-{
-    Open("create table team(id integer primary key, name text); insert into team(name) values ('A'), ('Ice 1'), ('Ice "
-         "2');"
-         "create table t(team references team); insert into t values (null)");
-    const TDialogDriver user({[](QDialog& dialog) {
-        ProcessEvents();
-        TypeKeys(dialog, "→Ice↵↓");
-        PressButton(dialog, "OK");
-    }});
-    PressEditButton("team");
-    Rows().Post();
-    EXPECT_THAT(Stored("select team from t"), ElementsAre("3"));
 }
 
 TEST_F(DataTab, EscStopsAnEndlessSortFilterOrOpening)

@@ -3,14 +3,13 @@
 #include "lumbra/core/dataset/DataSet.h"
 #include "lumbra/formats/RowSource.h"
 #include "lumbra/schema/WaitCursor.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "platform/rtl/Guard.h"
 #include "platform/rtl/Localize.h"
 #include "platform/ui/Pictures.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -20,13 +19,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-/// Rows go into the table, as they do from a cell's editor, and so the key is left to the window's command.
-bool PastesRows(const QKeyEvent& key)
-{
-    const QString text = key.matches(QKeySequence::Paste) ? QGuiApplication::clipboard()->text().trimmed() : QString();
-    return text.contains(u'\t') || text.contains(u'\n');
-}
 
 /// Holds the edits, which are placed under their columns.
 class TFilterRow : public QWidget {
@@ -181,9 +173,11 @@ void TGridFilter::ShowFilterText()
 }
 
 /// With the word that is being composed: sent only by the click into the rows, it would put another record under it.
+/// Without the line break that a cell copied from a sheet brings along: no value has it.
 QString TGridFilter::TextOf(const QLineEdit& edit) const
 {
-    return edit.hasFocus() ? edit.text().insert(edit.cursorPosition(), FComposedWord) : edit.text();
+    const QString text = edit.hasFocus() ? edit.text().insert(edit.cursorPosition(), FComposedWord) : edit.text();
+    return WithoutTypedEnd(text, {});
 }
 
 void TGridFilter::Compose(const QInputMethodEvent& event)
@@ -270,11 +264,6 @@ bool TGridFilter::eventFilter(QObject* watched, QEvent* event)
         Guard([&] { FData.View.SetCurrentColumn(int(FEdits.indexOf(watched))); });
     if (event->type() == QEvent::InputMethod)
         Guard([&] { Compose(*static_cast<QInputMethodEvent*>(event)); });
-    if (event->type() == QEvent::ShortcutOverride && PastesRows(*static_cast<QKeyEvent*>(event))) {
-        FData.View.setFocus();
-        event->ignore();
-        return true;
-    }
     if (event->type() != QEvent::KeyPress)
         return false;
     return GuardOr(true, [&] { return HandleKey(*static_cast<QKeyEvent*>(event)); });
@@ -285,12 +274,7 @@ bool TGridFilter::HandleKey(const QKeyEvent& key)
     switch (key.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter: ApplyTyped(); return true;
-    case Qt::Key_Down:
-        FData.View.setFocus();
-        // In a list to choose from, the highlighted row has been the first choice all the time.
-        if (FData.ReadOnly)
-            FData.MoveBy(1);
-        return true;
+    case Qt::Key_Down: FData.View.setFocus(); return true;
     case Qt::Key_Up:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown: return true;

@@ -275,6 +275,18 @@ TEST(GridFilter, EachTypeHasItsCondition)
     }
 }
 
+TEST(GridFilter, FindsACopiedCellThatBringsALineBreakAlong)
+{
+    TTestDatabase db("create table t(name); insert into t values ('Neil'), ('Ann')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    QGuiApplication::clipboard()->setText("Ann\r\n");
+    grid.FilterEdit(0).setFocus();
+    grid.FilterEdit(0).paste();
+    grid.Press(Qt::Key_Return);
+    EXPECT_THAT(grid.Cells(0), ElementsAre("Ann"));
+}
+
 TEST(GridFilter, AnAmountIsFoundAsTheUserWritesItAndAsSQLDoes)
 {
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
