@@ -138,7 +138,9 @@ void TImportedRows::InsertInto(TDataSet& target, const QStringList& sourceFields
 
 TImportedRows::TFieldPair TImportedRows::PairWith(const TField& source, TField& dest) const
 {
-    return {&source, source.GetIndex(), &dest, IsSameKind(source, dest), TakesNumbers(dest)};
+    const auto* statement = qobject_cast<const TDLSQLDataSet*>(dest.GetDataSet());
+    const bool isNullWhenEmpty = FSettings && statement && statement->IsNullWhenEmpty(dest);
+    return {&source, source.GetIndex(), &dest, IsSameKind(source, dest), TakesNumbers(dest), isNullWhenEmpty};
 }
 
 void TImportedRows::WriteCell(TField& dest)
@@ -233,8 +235,7 @@ void TImportedRows::Fill(qint64 row, const TFieldPairs& pairs, TDLSQLDataSet* st
         const QVariant* stored = isStored ? &FStoredValues.at(pair.SourceIndex) : nullptr;
         if (FJSON && TextFieldTypes.Contains(pair.Source->GetDataType()))
             CheckDigits(*pair.Dest, value.toString());
-        // An empty cell of a sheet refers to nothing, as one that is emptied by hand.
-        if (FSettings && statement && value.toString().isEmpty() && statement->IsReference(*pair.Dest))
+        if (pair.IsNullWhenEmpty && value.toString().isEmpty())
             pair.Dest->Clear();
         else if (FSettings && !VarIsNull(value))
             AssignText(*pair.Dest, value.toString(), *FSettings);

@@ -51,6 +51,8 @@ private:
         bool IsSameKind;
         /// The destination keeps any number as it is.
         bool TakesNumbers;
+        /// An empty cell of a sheet stands for none there, as one that is emptied by hand.
+        bool IsNullWhenEmpty;
     };
     using TFieldPairs = QList<TFieldPair>;
 

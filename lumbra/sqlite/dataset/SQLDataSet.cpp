@@ -452,8 +452,10 @@ void TDLSQLDataSet::InternalClose()
     Uninitialize();
 }
 
-bool TDLSQLDataSet::IsOptionalAndUnique(const TField& field) const
+bool TDLSQLDataSet::IsNullWhenEmpty(const TField& field) const
 {
+    if (FTableShape.IsReference(field.GetOrigin()))
+        return true;
     const TTableShape::TColumn* column = FTableShape.FindColumn(field.GetOrigin());
     if (!column || column->NotNull)
         return false;

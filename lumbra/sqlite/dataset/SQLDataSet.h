@@ -117,11 +117,9 @@ public:
     bool IsRowIDField(const TField& field) const { return FTableShape.IsRowIDName(field.GetOrigin()); }
     /// The same, or the field shows an INTEGER PRIMARY KEY. SQLite numbers new rows itself where it is left out.
     bool HoldsRowID(const TField& field) const { return FTableShape.HoldsRowID(field.GetOrigin()); }
-    /// The field is a foreign key of its own.
-    bool IsReference(const TField& field) const { return FTableShape.IsReference(field.GetOrigin()); }
-
-    /// No two records may have the same value there, but any number may have none.
-    bool IsOptionalAndUnique(const TField& field) const;
+    /// An emptied cell stands for none there: of a foreign key, and of a column in which no two records may have the
+    /// same value, but any number may have none.
+    bool IsNullWhenEmpty(const TField& field) const;
 
     /// The whole value as it is stored, whatever the field's type.
     QVariant GetActualValue(const TField& field);

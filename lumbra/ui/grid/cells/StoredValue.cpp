@@ -109,26 +109,18 @@ bool IsValidText(const QVariant& value)
     return !IsRawText(value) && value.toString().isValidUtf16();
 }
 
-bool IsNameForReference(const TField& field, const QString& text)
-{
-    const auto* rows = qobject_cast<const TDLSQLDataSet*>(field.GetDataSet());
-    return rows && rows->IsReference(field) && field.GetDataType() == ftLargeint && !TryStrToFloat(text) &&
-           std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
-}
-
 void WriteTypedText(TField& field, const QString& text)
 {
     const auto* rows = qobject_cast<TDLSQLDataSet*>(field.GetDataSet());
     if (!rows)
         return field.SetText(text);
-    // Where nothing is typed, the record refers to nothing, and another one may have no number either.
-    if (text.isEmpty() && (rows->IsReference(field) || rows->IsOptionalAndUnique(field)))
+    if (text.isEmpty() && rows->IsNullWhenEmpty(field))
         return field.Clear();
     const QVariant former = ReadStoredValue(field);
     const TFormatSettings settings = SettingsOfShownText(field, former);
     CheckTypedNumber(field, text, settings, former);
     const TFieldType type = field.GetDataType();
-    // What is pasted as a fraction or as bytes is meant so. What is typed is more likely a slip.
+    // Copied fractions and bytes are stored as they are. A typed text must be one that the field reads itself.
     if (type == ftLargeint || (TryReadBlobLiteral(text) && !TextFieldTypes.Contains(type)))
         return field.SetText(ReadableText(field, text));
     AssignText(field, text, settings, former);

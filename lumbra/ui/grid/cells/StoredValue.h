@@ -42,8 +42,6 @@ QString StoredText(const QVariant& value);
 QString ComingValue(const TField& field);
 /// Whether writing StoredText back would lose nothing.
 bool IsValidText(const QVariant& value);
-/// A name where the number of another table's record belongs.
-bool IsNameForReference(const TField& field, const QString& text);
 /// Stores what the user made of the field's text, in a record that is being edited. Raises if its column refuses it.
 void WriteTypedText(TField& field, const QString& text);
 

@@ -276,14 +276,16 @@ TEST(GridClipboard, TheFirstRowIsAHeadingOnlyIfItNamesAColumn)
     }
 }
 
-TEST(GridClipboard, AnEmptyCellOfASheetRefersToNothing)
+TEST(GridClipboard, AnEmptyCellOfASheetIsNullInAForeignKeyAndInAUniqueColumn)
 {
-    TTestDatabase db("create table p(code text primary key); create table t(n int, p text references p, note text)");
+    TTestDatabase db("create table p(code text primary key);"
+                     "create table t(n int, p text references p, card text unique, note text)");
     db->Execute("pragma foreign_keys = on");
     TOpenTable table(db, "t");
-    QGuiApplication::clipboard()->setText("n\tp\tnote\n1\t\t\n2\t\tx\n");
+    QGuiApplication::clipboard()->setText("n\tp\tcard\tnote\n1\t\t\t\n2\t\t\tx\n");
     TShownGrid(table).PasteData();
-    EXPECT_THAT(db.Shell("select n, quote(p), quote(note) from t"), ElementsAre("1|NULL|''", "2|NULL|'x'"));
+    EXPECT_THAT(db.Shell("select n, quote(p), quote(card), quote(note) from t"),
+                ElementsAre("1|NULL|NULL|''", "2|NULL|NULL|'x'"));
 }
 
 TEST(GridClipboard, WhatIsTypedInsteadOfARefusedPasteReplacesNoRecord)
