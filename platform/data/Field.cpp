@@ -2,7 +2,6 @@
 
 #include "platform/data/DataSet.h"
 #include "platform/rtl/Localize.h"
-#include "platform/rtl/Text.h"
 
 #include <QRegularExpression>
 
@@ -32,28 +31,28 @@ bool NeedsWholeNumber(const TField& field, const QString& text)
     return WholeNumbers.Contains(field.GetDataType()) && fraction.match(text).hasMatch();
 }
 
+/// What the field takes instead of the text; empty where its name says enough.
+QString DescribeForm(const TField& field, const QString& text)
+{
+    if (NeedsDateForm(field, text))
+        return Localize("A date is written as 2026-12-15.");
+    if (field.GetDataType() == ftTime)
+        return Localize("A time is written as 09:00.");
+    if (field.GetDataType() == ftBoolean)
+        return Localize("Yes is written as 1, no as 0.");
+    if (NeedsWholeNumber(field, text))
+        return Localize("It takes whole numbers only; one of the type REAL takes others.");
+    return {};
+}
+
 QString RefusalOf(const TField& field, const QString& text)
 {
     const QString refusal = Localize("'%s' is not a valid value for field '%s'", text, field.GetDisplayName());
-    if (const QString form = field.DescribeForm(text); !form.isEmpty())
-        return refusal + ". " + form;
-    if (NeedsWholeNumber(field, text))
-        return refusal + ". " + Localize("It takes whole numbers only; one of the type REAL takes others.");
-    return refusal;
+    const QString form = DescribeForm(field, text);
+    return form.isEmpty() ? refusal : refusal + ". " + form;
 }
 
 } // namespace
-
-QString TField::DescribeForm(const QString& text) const
-{
-    if (NeedsDateForm(*this, text))
-        return Localize("A date is written as 2026-12-15.");
-    if (GetDataType() == ftTime)
-        return Localize("A time is written as 09:00.");
-    if (GetDataType() == ftBoolean && !TryStrToBool(text))
-        return Localize("Yes is written as 1, no as 0.");
-    return {};
-}
 
 int TField::GetIndex() const
 {

@@ -92,8 +92,6 @@ public:
     QString GetDisplayText() const;
     QString GetText() const { return GetAsString(); }
     void SetText(const QString& text) { SetAsString(text); }
-    /// For somebody whose text is no date, time or boolean value here, although it is one elsewhere. Else empty.
-    QString DescribeForm(const QString& text) const;
 
     /// The value and its text in another record of the dataset, for grids; nothing is fetched.
     QVariant ValueIn(const TRecordBuffer& record) const;

@@ -12,6 +12,6 @@ class QTextDocument;
 void LoadMemoText(QPlainTextEdit& edit, const QString& text);
 /// `loaded` is the text that the document was given. New lines end as the usual ones of that text do.
 QString EditedMemoText(const QTextDocument& document, const QString& loaded);
-/// Without the line breaks at the very end that the former text did not have. Who is used to fields of one line presses
-/// Enter behind the text, which is no part of it: no search would find it.
+/// Without the line breaks at the very end that the former text did not have. Nobody sees them there, and no search for
+/// the text would find it.
 QString WithoutTypedEnd(const QString& text, const QString& former);

@@ -162,7 +162,7 @@ void TZentDBGrid::PasteData(const QString& privateFormat, TFieldMapping mapping)
     });
     rows->InsertInto(*target, sourceFields, destFields);
     openNewRow.dismiss();
-    // Whoever doesn't see his rows pastes them again.
+    // Not seeing them, one would take them for lost, and paste them again.
     if (const auto* filtered = qobject_cast<TDLDataSet*>(target.get());
         filtered && filtered->GetFiltered() && !filtered->GetFilter().isEmpty())
         ShowMessageDlg(

@@ -15,12 +15,12 @@ void HandOver(QEvent& event, QObject& editor)
     editor.event(&event);
 }
 
-} // namespace
-
 bool IsModifierKey(const QKeyEvent& key)
 {
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
+
+} // namespace
 
 bool IsEnter(const QKeyEvent& key)
 {

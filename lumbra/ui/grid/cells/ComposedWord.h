@@ -7,7 +7,6 @@ class QInputMethodQueryEvent;
 class QKeyEvent;
 class TGridView;
 
-bool IsModifierKey(const QKeyEvent& key);
 bool IsEnter(const QKeyEvent& key);
 
 /// A word that an input method composes in a cell's editor while the view keeps the focus, whose change would end the
