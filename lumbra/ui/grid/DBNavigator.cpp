@@ -189,7 +189,7 @@ void TZentDBNavigator::Act(TNavigatorButton button, TDataSet& dataSet)
     case nbDelete: break; // asks first
     case nbEdit: dataSet.Edit(); break;
     case nbPost: dataSet.CheckBrowseMode(); break;
-    case nbCancel: dataSet.Cancel(); break;
+    case nbCancel: dataSet.TakeBack(); break;
     case nbRefresh: dataSet.Refresh(); break;
     case nbSaveBookmark:
         FBookmark = dataSet.GetBookmark();

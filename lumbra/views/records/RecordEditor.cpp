@@ -146,7 +146,6 @@ void TfrmRecordEditor::Execute()
     AddButton(Localize("&OK"), mrOk);
     AddButton(Localize("&Cancel"), mrCancel)->SetCancel(true);
     ArriveInFirstField();
-    // Whoever sees the record in a window of its own means this one, also where the one that he had selected is gone.
     dataSet.ChooseRow();
     ShowModal();
 }
@@ -171,7 +170,9 @@ void TfrmRecordEditor::ArriveInFirstField()
 /// A new record begins in its first field. Another one keeps the focus where it is, as if a key had led there.
 void TfrmRecordEditor::ArriveInRecord()
 {
-    const TDataSet& dataSet = *FDataSource.GetDataSet();
+    TDataSet& dataSet = *FDataSource.GetDataSet();
+    // What the window shows is the record that is meant, also where a new one has just been taken back.
+    dataSet.ChooseRow();
     if (IsInEmptyRow(dataSet))
         ArriveInFirstField();
     else if (QWidget* focused = focusWidget(); FRecordGroupBox->isAncestorOf(focused) && !dataSet.IsEditing())

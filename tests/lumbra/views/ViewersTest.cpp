@@ -605,6 +605,19 @@ TEST_F(Viewers, CancelAsksBeforeItDropsANewRecordThatWasBegunInTheGrid)
     EXPECT_THAT(Stored("select name from t"), ElementsAre("Otto"));
 }
 
+TEST_F(Viewers, BehindANewRecordThatIsTakenBackNoneIsCurrentInTheGrid)
+{
+    for (const char* button : {"OK", "Cancel"}) {
+        Open("create table t(name text); insert into t values ('Ann')");
+        const TDialogDriver user({[button](QDialog& form) {
+            form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+            PressButton(form, button);
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_FALSE(Rows().IsRowChosen()) << button;
+    }
+}
+
 TEST_F(Viewers, AClickOnALabelOfTheRecordEditorMeansItsField)
 {
     Open("create table t(name varchar(20), n integer); insert into t values ('Tom Brown', 1)");

@@ -558,4 +558,8 @@ TEST(Navigator, ActsUnlessItsEventTakesOver)
     navigator.GetButton(nbCancel).click();
     EXPECT_FALSE(grid.IsEditorFocused());
     EXPECT_THAT(db.Shell("select name from t where id = 2"), ElementsAre("posted"));
+    // What is typed behind a new record that was cancelled replaces no other.
+    for (const TNavigatorButton button : {nbAppend, nbCancel})
+        navigator.GetButton(button).click();
+    EXPECT_FALSE(table.IsRowChosen());
 }
