@@ -221,6 +221,7 @@ bool TZentGridDBDataController::GoToRow(int row)
 {
     if (row == View.GetCurrentRow())
         return true;
+    const int top = View.GetTopRow();
     bool arrived = false;
     Move([&](TDataSet& dataSet) {
         arrived = Model.GoToRow(row);
@@ -228,8 +229,12 @@ bool TZentGridDBDataController::GoToRow(int row)
             dataSet.ChooseRow();
     });
     // The record was found elsewhere than it showed, and so would the selected ones be.
-    if (arrived && View.GetCurrentRow() != row)
+    if (const int distance = View.GetCurrentRow() - row; arrived && distance != 0) {
         View.SetSelection({});
+        // It stays under the mouse with its neighbours, or the next click would hit another one than is aimed at.
+        View.verticalScrollBar()->setValue(top + distance);
+        View.ShowCurrentRow();
+    }
     return arrived;
 }
 

@@ -180,6 +180,28 @@ TEST_F(SharedRows, TheRowUnderTheMouseStaysThere)
     EXPECT_EQ(Cell(view.RowAt(aim.y()), "id"), "1006");
 }
 
+TEST_F(SharedRows, ClicksUpASortedListHitTheRowsOnShowWhereOneAboveThemIsGone)
+{
+    Open("create table t(id integer primary key, name text, note text);"
+         "insert into t select value, 1000 - value, null from generate_series(1, 400)");
+    Rows().SetOrderClause("order by name");
+    ProcessEvents();
+    TGridView& view = Grid().GetView();
+    view.verticalScrollBar()->setValue(300);
+    view.grab();
+    const auto idAt = [&](int place) { return Cell(view.GetTopRow() + place, "id"); };
+    const QStringList meant{idAt(5), idAt(4), idAt(3)};
+    RunShell(File, "delete from t where id = " + idAt(-1) + ';');
+
+    const QPoint cell = view.CellRect(view.GetTopRow() + 5, Column("note").Index).center();
+    for (int row = 0; row < 3; ++row) {
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, cell - QPoint(0, row * view.GetRowHeight()));
+        TypeKeys(Program.Form(), QString::number(row));
+        view.grab();
+    }
+    EXPECT_EQ(Stored("select id from t where note is not null order by note"), meant);
+}
+
 TEST_F(SharedRows, NoColumnGrowsBecauseOthersHaveWritten)
 {
     Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
