@@ -115,7 +115,8 @@ void ComparePasting(TTestDatabase& db)
     Compare({"formats: paste JSON against posting", [&] { TImportedRows(json).InsertInto(target, names, names); }, post,
              empty});
     Compare({"formats: paste TSV against posting",
-             [&] { TImportedRows(tsv, TEncoding::UTF8()).InsertInto(target, names, names); }, post, empty});
+             [&] { TImportedRows(tsv, TEncoding::UTF8(), u'\t', target).InsertInto(target, names, names); }, post,
+             empty});
 }
 
 } // namespace
