@@ -12,6 +12,7 @@
 #include <QBuffer>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QLocale>
 #include <QMimeData>
 #include <QRegularExpression>
 
@@ -166,17 +167,22 @@ QByteArray ReadClipboardText()
     return QuoteCells(TEncoding::UTF16LE().GetString(*cells), plain).replace(innerTab, u'\t').toUtf8();
 }
 
-/// In each line, and nothing else: a column of prices, as sheets in a browser give it.
-bool HoldsDecimalCommas(const QByteArray& text)
+/// One number in each line, perhaps with the user's currency, and nothing else: a column as sheets in a browser give
+/// it.
+bool IsColumnOfNumbers(const QByteArray& text)
 {
-    static const QRegularExpression column("\\A([-+]?\\d[\\d.]*,\\d+[ \r]*(\n|\\z))++\\z");
-    return TFormatSettings::OfUser().DecimalSeparator == u',' && column.match(QString::fromUtf8(text)).hasMatch();
+    const QString currency = u'(' + QRegularExpression::escape(QLocale().currencySymbol()) + ")?";
+    const QRegularExpression column("\\A(" + currency + "\\h*[-+]?\\d[\\d.\\h]*(,\\d+)?\\h*" + currency +
+                                        "\\h*\r?(\n|\\z))++\\z",
+                                    QRegularExpression::UseUnicodePropertiesOption);
+    return column.match(QString::fromUtf8(text)).hasMatch();
 }
 
 QChar FindDelimiter(const QByteArray& text, const TEncoding& encoding)
 {
     // A single column has no delimiter, but perhaps names with a comma or a quote.
-    if (ClipboardHasFormat(SheetCells) || HoldsDecimalCommas(text))
+    const bool hasDecimalCommas = TFormatSettings::OfUser().DecimalSeparator == u',' && IsColumnOfNumbers(text);
+    if (ClipboardHasFormat(SheetCells) || hasDecimalCommas)
         return u'\t';
     QBuffer stream;
     stream.setData(text);

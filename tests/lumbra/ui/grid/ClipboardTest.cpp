@@ -333,6 +333,8 @@ TEST(GridClipboard, AColumnOfDecimalCommasIsOneColumn)
 {
     const auto restore = qScopeGuard([locale = QLocale()] { QLocale::setDefault(locale); });
     for (const auto& [locale, text, columns] : {std::tuple("es_EC", "0,31\n-1.250,50\r\n0,49\n", 1),
+                                                {"it_IT", "1.516,56 €\n45.000 €\n0,99 €\n", 1},
+                                                {"it_IT", "12,5\n8\n7,25", 1},
                                                 {"es_EC", "0,31,5\n0,43,7", 3},
                                                 {"es_EC", "Rosa,31\nLirio,43", 2},
                                                 {"en_US", "1,31\n2,43", 2}}) {
