@@ -50,6 +50,14 @@ bool IsGroupedCode(const QString& text)
     return groups.match(text).hasMatch();
 }
 
+/// As 00049 or +39, of which SQLite would keep 49 and 39 in a column for texts. One for numbers reads them in quotes
+/// too.
+bool IsCode(const QString& text)
+{
+    static const QRegularExpression code("^\\s*(0|\\+)\\d+\\s*$");
+    return code.match(text).hasMatch();
+}
+
 /// SQLite takes a number in Arabic digits for a word, which would be a text.
 QString WithLatinNumbers(const QString& text)
 {
@@ -214,7 +222,7 @@ void TColumnDef::Write(TSQLBuilder& sql) const
 QString DefaultValueText(const QString& text)
 {
     const QString value = WithLatinNumbers(text);
-    if (ParsePlainDateTime(Trim(value)))
+    if (IsCode(value) || ParsePlainDateTime(Trim(value)))
         return QuotedStr(Trim(value));
     return !HasOperatorChar(value) || StandsAlone(value) || IsGroupedCode(value) ? value : u'(' + value + u')';
 }

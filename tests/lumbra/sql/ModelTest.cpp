@@ -49,7 +49,7 @@ TEST(Model, ADefaultMeansWhatAPersonMeansByIt)
         EXPECT_EQ(DefaultValueText(text), text);
     for (const QString text : {"-1", "1.5", "'a' || 'b'", "(1) + (2)", "date('now')", "((1)"})
         EXPECT_EQ(DefaultValueText(text), "(" + text + ")");
-    for (const QString text : {"2026-12-27", "2026-12-27 10:30", "2026-12-27T10:30:00.5", "08:00"})
+    for (const QString text : {"2026-12-27", "2026-12-27 10:30", "2026-12-27T10:30:00.5", "08:00", "00049", "+39"})
         EXPECT_EQ(DefaultValueText(" " + text), "'" + text + "'");
     // SQLite refuses them, where parentheses would make each a sum.
     for (const QString text : {"27/12/2026", "27-12-26", "2026-13-01", "01310-100"})
