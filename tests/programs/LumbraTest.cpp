@@ -72,11 +72,7 @@ TEST(Lumbra, AUserEditsQueriesAndDesignsAndFindsEverythingAgain)
     first.Click(FirstTable);
     first.Show(TView::DataTab);
     // The last key begins a new row, which stays empty and must not stand in the way of quitting.
-    first.Press("Right Right 4 Return");
-    first.Await("Confirm"); // whether Enter goes down
-    first.Press("alt+y");
-    first.Await("Lumbra Solo");
-    first.Press("Down");
+    first.Press("Right Right 4 Return Down");
     awaitRows("cat|4 hen|2");
 
     first.Show(TView::SQLTab);

@@ -51,12 +51,28 @@ std::optional<int> TPlaceKeeper::FindTopRow() const
     return std::nullopt;
 }
 
+/// Those between the first and the last one go with them.
+bool TPlaceKeeper::HaveRowsMoved() const
+{
+    const auto isElsewhere = [this](int place) {
+        return !FRows[place].isEmpty() && RowOf(FRows[place]) != FData.View.GetTopRow() + place;
+    };
+    try {
+        return isElsewhere(0) || isElsewhere(int(FRows.size()) - 1);
+    } catch (const ELoadRefused&) {
+        return false;
+    }
+}
+
 void TPlaceKeeper::Restore()
 {
     if (FRows.isEmpty())
         return;
-    if (FData.GetOpenDataSet())
+    if (FData.GetOpenDataSet()) {
         FData.View.verticalScrollBar()->setValue(FindTopRow().value_or(FTopRow));
+        if (HaveRowsMoved())
+            FData.View.RowsMoved();
+    }
     FFormerRows = std::exchange(FRows, {});
     const int formerTop = std::exchange(FTopRow, FData.View.GetTopRow());
     // The row that has taken the place of one that is gone is not what the user looks at.

@@ -21,6 +21,7 @@ public:
 private:
     std::optional<int> RowOf(const TBookmark& record) const;
     std::optional<int> FindTopRow() const;
+    bool HaveRowsMoved() const;
 
     TZentGridDBDataController& FData;
     /// Of the rows on show, from the top; none while nothing is remembered.

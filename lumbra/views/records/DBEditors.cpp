@@ -92,6 +92,12 @@ protected:
     void EditingChanged() override { FEditor.RecordChanged(nullptr); }
     void RecordChanged(TField* field) override { FEditor.RecordChanged(field); }
     void UpdateData() override { FEditor.UpdateData(); }
+    void DataEvent(TDataEvent event, TField* field) override
+    {
+        TDataLink::DataEvent(event, field);
+        if (event == deFocusField && field && field == FEditor.GetField())
+            FEditor.Arrive();
+    }
 
 private:
     TZentDBEditor& FEditor;

@@ -13,6 +13,11 @@ TGridGestures::TGridGestures(TGridView& view) : FView(view)
     ConnectGuarded(&FScrollTimer, &QTimer::timeout, &view, [this] { DragBeyondEdge(); });
 }
 
+void TGridGestures::IgnoreClicksForAMoment()
+{
+    FUnseenMove.setRemainingTime(400ms);
+}
+
 void TGridGestures::MouseEvent(const QMouseEvent& event)
 {
     const bool left = event.button() == Qt::LeftButton;
@@ -76,7 +81,7 @@ void TGridGestures::Press(const QMouseEvent& event)
     FClick.reset();
     FPressedAt.reset();
     const TCell cell = CellNear(event.pos());
-    if (!Cursor)
+    if (!Cursor || !FUnseenMove.hasExpired())
         return;
     const bool isBelow = FView.RowAt(event.pos().y()) < 0;
     const bool isPlain = event.button() == Qt::LeftButton && event.modifiers() == Qt::NoModifier;

@@ -2,6 +2,7 @@
 
 #include "platform/ui/grid/GridView.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 /// Turns the mouse and the keys of a TGridView into moves of its cursor and into its selection.
@@ -13,6 +14,8 @@ public:
     IGridCursor* Cursor = nullptr;
 
     void MouseEvent(const QMouseEvent& event);
+    /// See TGridView::RowsMoved.
+    void IgnoreClicksForAMoment();
     bool MoveKey(const QKeyEvent& key);
     int GetAnchorRow() const { return FAnchor.Row; }
     void SetAnchorRow(int row) { FAnchor.Row = row; }
@@ -41,6 +44,7 @@ private:
 
     TGridView& FView;
     QTimer FScrollTimer;
+    QDeadlineTimer FUnseenMove;
     TDrag FDrag = TDrag::None;
     /// Where the selection began; it reaches from there to the current cell.
     TCell FAnchor;

@@ -156,6 +156,11 @@ int TGridView::ColumnAt(int x) const
     return x < GetIndicatorWidth() ? -1 : FHeader->logicalIndexAt(x - GetIndicatorWidth());
 }
 
+void TGridView::RowsMoved()
+{
+    FGestures->IgnoreClicksForAMoment();
+}
+
 int TGridView::GetPointedRow() const
 {
     return underMouse() ? RowAt(viewport()->mapFromGlobal(QCursor::pos()).y()) : -1;

@@ -80,6 +80,9 @@ public:
     int ColumnAt(int x) const;
     /// The row under the mouse, or -1.
     int GetPointedRow() const;
+    /// To be called when rows on show have got other places, and the user has not asked for it. A click in the next 0.4
+    /// seconds was aimed at the former ones, and does nothing.
+    void RowsMoved();
 
     int GetRowHeight() const;
     /// 0 is the height of one line.

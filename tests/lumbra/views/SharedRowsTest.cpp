@@ -67,6 +67,8 @@ TEST_F(SharedRows, NothingIsTypedIntoTheRowThatTookThePlaceOfTheSelectedOne)
             TypeKeys(Program.Form(), "x⇥x↵x");
             EXPECT_EQ(Stored("select * from t"), stored);
 
+            // A click right behind the reload may have been aimed at another row, and does nothing.
+            QTest::qWait(400);
             const TGridView& view = Grid().GetView();
             const QRect cell = view.CellRect(int(Rows().GetRecordIndex()), Column("note").Index);
             QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, cell.center());

@@ -515,10 +515,10 @@ TEST_F(Viewers, ARecordThatIsRefusedBehindTheLastFieldStaysInTheRecordEditor)
         TypeKeys(form, "Ben⇥11⇥");
         ProcessEvents();
         EXPECT_EQ(form.findChild<QGroupBox*>()->title(), "Record 1");
-        TypeKeys(form, "x⇥");
+        // The name that is refused has the focus.
+        TypeKeys(form, "Bea⇥x⇥");
         ProcessEvents();
         TypeKeys(form, "12");
-        Retype(form, "name", "Bea");
         PressButton(form, "OK");
     }});
     TfrmRecordEditor(Rows()).Execute();
@@ -705,6 +705,21 @@ TEST_F(Viewers, CtrlEnterAndAltEnterBeginAnotherLineOfACellInTheTextEditor)
         QTest::keyClick(&Grid().GetView(), Qt::Key_Return, held);
         EXPECT_THAT(Stored("select replace(note, char(10), '/') from t"), ElementsAre("one/two///three", ""));
     }
+}
+
+TEST_F(Viewers, TheFieldThatTheDatabaseRefusesHasTheFocusNext)
+{
+    Open("create table t(name varchar(9), member integer not null, note varchar(9)); insert into t values ('Ida', 1, "
+         "'x')");
+    const THandledFailures failures;
+    const TDialogDriver user({[](QDialog& form) {
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "Liv⇥⇥camp⇥4");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_EQ(failures.Messages().size(), 1);
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("Ida|1|x", "Liv|4|camp"));
 }
 
 TEST_F(Viewers, TabStoresTheTextEditorsTextAndGoesOnFromItsCell)
