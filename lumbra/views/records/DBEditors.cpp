@@ -258,7 +258,30 @@ void TZentDBRichEdit::SelectText()
     FMemo->selectAll();
 }
 
-TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new QCheckBox(this))
+namespace {
+
+/// Takes 1 for yes and 0 for no, as a cell does.
+class TYesNoBox : public QCheckBox {
+public:
+    using QCheckBox::QCheckBox;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isYes = event->text() == u"1";
+        if (!isYes && event->text() != u"0")
+            return QCheckBox::keyPressEvent(event);
+        if (checkState() == (isYes ? Qt::Checked : Qt::Unchecked))
+            return;
+        setTristate(false);
+        setChecked(!isYes);
+        click();
+    }
+};
+
+} // namespace
+
+TZentDBCheckBox::TZentDBCheckBox(QWidget* parent) : TZentDBEditor(parent), FCheckBox(new TYesNoBox(this))
 {
     ConnectGuarded(FCheckBox, &QCheckBox::clicked, this, [this] {
         // The third state is only shown, never chosen.

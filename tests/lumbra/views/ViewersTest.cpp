@@ -722,6 +722,20 @@ TEST_F(Viewers, TheFieldThatTheDatabaseRefusesHasTheFocusNext)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ida|1|x", "Liv|4|camp"));
 }
 
+TEST_F(Viewers, AYesNoFieldTakesOneAndZero)
+{
+    Open("create table t(a boolean, b boolean default 1, c boolean default 0, d boolean);"
+         "insert into t values (1, 1, 0, 0)");
+    const TDialogDriver user({[](QDialog& form) {
+        TypeKeys(form, "0⇥0⇥1⇥0");
+        form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+        TypeKeys(form, "0⇥0⇥1⇥1");
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("0|0|1|0", "0|0|1|1"));
+}
+
 TEST_F(Viewers, TabStoresTheTextEditorsTextAndGoesOnFromItsCell)
 {
     Open("create table t(note text, place text); insert into t values ('one', 'Ely')");
