@@ -109,7 +109,7 @@ TZentRichEdit::TZentRichEdit(QWidget* parent) : TZentMemo(parent)
     ShowLinks(*this);
 }
 
-static bool IsEnter(const QKeyEvent& key)
+bool IsEnter(const QKeyEvent& key)
 {
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
 }

@@ -96,6 +96,9 @@ private:
     bool FEdited = false;
 };
 
+/// On the keypad too.
+bool IsEnter(const QKeyEvent& key);
+
 /// A memo whose web and mail addresses can be clicked. Enter begins a line in it, whatever is held with it, as each
 /// spreadsheet has a key of its own for that; and it does so behind what is selected, of which it wipes out nothing.
 class TZentRichEdit : public TZentMemo {

@@ -66,7 +66,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        if (IsEnter(*event))
             return event->ignore();
         TBoxMemo::keyPressEvent(event);
     }

@@ -4,6 +4,7 @@
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/controls/Buttons.h"
 #include "lumbra/ui/controls/Containers.h"
+#include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Labels.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/forms/MessageDlg.h"
@@ -205,8 +206,7 @@ bool TfrmRecordEditor::focusNextPrevChild(bool next)
 /// Boxes keep Enter for themselves. From all other fields it goes on.
 void TfrmRecordEditor::keyPressEvent(QKeyEvent* event)
 {
-    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && FRecordGroupBox->isAncestorOf(focusWidget()))
+    if (IsEnter(*event) && FRecordGroupBox->isAncestorOf(focusWidget()))
         focusNextPrevChild(true);
     else
         TDialogForm::keyPressEvent(event);

@@ -2,6 +2,7 @@
 
 #include "lumbra/sqlite/dataset/SQLDataSet.h"
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
+#include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/forms/MessageDlg.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"

@@ -22,11 +22,6 @@ bool IsModifierKey(const QKeyEvent& key)
 
 } // namespace
 
-bool IsEnter(const QKeyEvent& key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
-
 void TComposedWord::Begin(ICellEditor& editor)
 {
     FEditor = &editor;

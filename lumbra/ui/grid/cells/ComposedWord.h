@@ -7,8 +7,6 @@ class QInputMethodQueryEvent;
 class QKeyEvent;
 class TGridView;
 
-bool IsEnter(const QKeyEvent& key);
-
 /// A word that an input method composes in a cell's editor while the view keeps the focus, whose change would end the
 /// word half-way. The view hands over its events, and the editor gets the focus with the first key that is no part of
 /// the word. TCellEditing owns it.
