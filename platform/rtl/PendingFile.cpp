@@ -13,6 +13,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -42,7 +43,8 @@ TPendingFile::~TPendingFile()
 {
     if (FFile.isOpen())
         FFile.remove();
-    close(FLock);
+    if (FLock >= 0)
+        close(FLock);
 }
 
 bool TPendingFile::Claim(const QString& path)
@@ -108,6 +110,7 @@ void TPendingFile::Commit()
     if (std::rename(QFile::encodeName(FFile.fileName()).constData(), QFile::encodeName(FTarget).constData()) != 0)
         RaiseFileError("replace", FTarget);
     FFile.close();
+    close(std::exchange(FLock, -1));
     FlushToDisk(QFileInfo(FTarget).path());
 }
 

@@ -23,7 +23,7 @@ public:
     /// Waits until what was written so far is on the disk, which shortens the wait in Commit.
     void Flush() const;
 
-    /// Waits until the content is on the disk, then replaces the target.
+    /// Waits until the content is on the disk, then replaces the target. From then on nobody here has the file open.
     void Commit();
 
 private:

@@ -1,7 +1,11 @@
 #include "platform/rtl/SharedFile.h"
 
+#include "platform/rtl/Guard.h"
+#include "platform/rtl/MainThread.h"
+
 #include <QDir>
 #include <QMutex>
+#include <QTimer>
 
 #include <algorithm>
 #include <utility>
@@ -9,6 +13,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -43,6 +49,14 @@ public:
     {
         const QMutexLocker lock(&FMutex);
         FDescriptors.append(descriptor);
+        CloseUnneeded();
+    }
+
+private:
+    /// Looks again until none is left, because SQLite does not tell when it closes a file. That happens on the main
+    /// thread, which opens the databases: none can get its locks between the look and the closing.
+    void CloseUnneeded()
+    {
         const auto isLast = [this](int idle) {
             struct stat file = {};
             fstat(idle, &file);
@@ -54,11 +68,20 @@ public:
                 FDescriptors.removeOne(idle);
             }
         }
+        if (!FDescriptors.isEmpty() && !std::exchange(FLooksAgain, true))
+            MainThread::Post([this] { QTimer::singleShot(1s, [this] { Guard([this] { LookAgain(); }); }); });
     }
 
-private:
+    void LookAgain()
+    {
+        const QMutexLocker lock(&FMutex);
+        FLooksAgain = false;
+        CloseUnneeded();
+    }
+
     QMutex FMutex;
     QList<int> FDescriptors;
+    bool FLooksAgain = false;
 };
 
 TIdleDescriptors& IdleDescriptors()

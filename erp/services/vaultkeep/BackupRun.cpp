@@ -7,6 +7,8 @@
 #include "platform/rtl/PendingFile.h"
 #include "platform/system/Machine.h"
 
+#include <QFileInfo>
+
 #include <cmath>
 
 using namespace std::chrono_literals;
@@ -101,10 +103,25 @@ QString TBackupRun::BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtoco
 
     FContext.Note(estacao, "Inicio Zip");
     FContext.Log("Inicio -> TUtilGeral.Compactar7ZIP");
-    QString archive = Compactar7Zip(estacao, [this](qint64, qint64) { FContext.AbortIfStopping(); });
+    QString archive;
+    try {
+        archive = Compactar7Zip(estacao, [this](qint64, qint64) { FContext.AbortIfStopping(); });
+    } catch (...) {
+        MakeRoomForOthers(estacao);
+        throw;
+    }
     FContext.Log("Fim -> TUtilGeral.Compactar7ZIP");
     FContext.Note(estacao, "Fim Zip");
     return archive;
+}
+
+// A backup that leaves no room for its archive would fill the disk for nothing, and the ERP could not write any more.
+void TBackupRun::MakeRoomForOthers(const TModelEstacao& estacao) const
+{
+    const QFileInfo backup(ArquivoFBK(estacao));
+    const TDiskSpace disk = DiskSpace(NativePath(estacao.DiretorioBKP));
+    if (!KeepsReserve({disk.Free - backup.size(), disk.Total}, 0) && QFile::remove(backup.filePath()))
+        FContext.Log("Pouco espaço em disco: apaga " + backup.filePath());
 }
 
 void TBackupRun::PutOff(const TModelHorarioExecucao& run, const QString& failure)

@@ -17,6 +17,7 @@ private:
     bool VerificarEspacoDisco(const TModelEstacao& estacao);
     /// Gives the path of the archive.
     QString BackUpAndPack(const TModelEstacao& estacao, TFirebirdProtocol protocol) const;
+    void MakeRoomForOthers(const TModelEstacao& estacao) const;
     void PutOff(const TModelHorarioExecucao& run, const QString& failure);
 
     TStepContext& FContext;

@@ -54,8 +54,7 @@ TEST(Locks, OutliveWhoeverReadsTheFile)
         db->Execute("commit");
         EXPECT_EQ(db.Shell("select a from t"), QStringList{"1"});
         db->Close();
-        ReadFileBytes(db.Path());
-        EXPECT_EQ(GetOpenDescriptors(db.Path()), QList<int>());
+        EXPECT_TRUE(WaitUntil([&] { return GetOpenDescriptors(db.Path()).isEmpty(); })) << "the disk can't be removed";
     }
 }
 

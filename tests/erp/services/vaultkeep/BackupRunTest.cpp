@@ -4,9 +4,10 @@
 #include "erp/services/vaultkeep/Doubts.h"
 #include "erp/services/vaultkeep/Schedule.h"
 #include "erp/services/vaultkeep/Upload.h"
+#include "platform/rtl/SharedFile.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 namespace {
 
@@ -39,6 +40,28 @@ TEST_F(BackupRun, TheLocalServerIsTriedWhenTheNamedOneRefuses)
     EXPECT_THAT(Log(), Contains("Fim da segunda tentativa de backup!"));
     EXPECT_THAT(Queued(), IsEmpty());
     EXPECT_FALSE(Context().RunLogs.Peek({Contract, 1, 1}).IsWorthReporting());
+}
+
+/// The next run deletes it, and a deleted file takes up its room for as long as somebody has it open.
+TEST_F(BackupRun, NobodyKeepsThePackedBackupOpen)
+{
+    Queue();
+
+    Run.Tick();
+
+    ASSERT_TRUE(QFile::exists(Backups.Path("LANTIX.FBK")));
+    EXPECT_EQ(GetOpenDescriptors(Backups.Path("LANTIX.FBK")), QList<int>());
+}
+
+TEST_F(BackupRun, ABackupThatCannotBePackedStaysWhereTheDiskHasRoom)
+{
+    ASSERT_TRUE(QDir(Backups.Path()).mkdir(".packing-0.partial"));
+    Queue();
+
+    Run.Tick();
+
+    EXPECT_THAT(FilesBelow(Backups.Path()), ElementsAre("LANTIX.FBK"));
+    EXPECT_THAT(Queued(), ElementsAre("1"));
 }
 
 TEST_F(BackupRun, ALocalStandInForAnotherComputersDatabaseIsReportedAsAnError)
