@@ -105,6 +105,8 @@ void TDivision::DeleteIfOld(const TModelEstacao& estacao, const QString& path)
     for (const TModelArquivo& waiting : WaitingArchives())
         if (waiting.Estacao.isSituacaoAtiva() && QFileInfo(LocateFile(waiting.Nome)) == QFileInfo(path))
             return;
+    if (FFinished.IsReplacedOutside(path))
+        return;
     FContext.Log("Backup antigo para excluir " + ExtractFileName(path));
     Delete(path);
     FFinished.Forget(path);

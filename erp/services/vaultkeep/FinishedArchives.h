@@ -11,6 +11,10 @@ public:
     /// New content under a name that was given up goes on its way as a new archive. Under a name that was sent it is
     /// reported, once in each run of the service: sending it would take the earlier backup apart in the cloud.
     bool IsUnchanged(const TModelEstacao& estacao, const QString& path);
+    /// Whether an outside platform's folder holds another file under the name of the copy that went there, as happens
+    /// where two stations share it: here is then the only copy, which is reported likewise. True also while nobody can
+    /// tell, because that folder is empty or cannot be read.
+    bool IsReplacedOutside(const QString& path);
     /// After the file was deleted.
     void Forget(const QString& path) { FSeen.remove(path); }
 
@@ -23,6 +27,7 @@ private:
     };
 
     TSeen& Look(const QString& path);
+    void ReportOnce(const TModelEstacao& estacao, TSeen& seen, const TModelArquivo& arquivo, const QString& message);
 
     TStepContext& FContext;
     QHash<QString, TSeen> FSeen;

@@ -9,23 +9,6 @@
 
 #include <filesystem>
 
-namespace {
-
-/// A folder that cannot be read to its end says nothing about the file.
-bool IsGone(const QString& path)
-{
-    std::error_code error;
-    std::filesystem::directory_iterator entry(QFile::encodeName(NativePath(ExtractFilePath(path))).toStdString(),
-                                              error);
-    for (; entry != std::filesystem::directory_iterator(); entry.increment(error))
-        if (QFile::decodeName(entry->path().filename().c_str()).compare(ExtractFileName(path), Qt::CaseInsensitive) ==
-            0)
-            return false;
-    return !error;
-}
-
-} // namespace
-
 TStepContext::TStepContext(TServiceThread& thread, TRunLogs& runLogs)
     : Thread(thread), DM(thread.GetDM()), RunLogs(runLogs),
       FWebService(GetservicowebSoap(Settings(), Interruptible({.Timeout = ShortWebServiceTimeout}))),
@@ -169,4 +152,16 @@ void RequireStored(bool stored, const QString& what)
 {
     if (!stored)
         throw EDatabaseError("Cannot store " + what + " in the configuration database");
+}
+
+bool IsGone(const QString& path)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator entry(QFile::encodeName(NativePath(ExtractFilePath(path))).toStdString(),
+                                              error);
+    for (; entry != std::filesystem::directory_iterator(); entry.increment(error))
+        if (QFile::decodeName(entry->path().filename().c_str()).compare(ExtractFileName(path), Qt::CaseInsensitive) ==
+            0)
+            return false;
+    return !error;
 }

@@ -70,6 +70,9 @@ private:
 /// would lose a backup.
 void RequireStored(bool stored, const QString& what);
 
+/// Whether the file's folder no longer holds it. One that cannot be read to its end says nothing about the file.
+bool IsGone(const QString& path);
+
 /// As the log has always written truth values.
 inline const char* TrueOrFalse(bool value)
 {

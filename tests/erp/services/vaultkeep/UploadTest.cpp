@@ -5,7 +5,7 @@
 #include "erp/services/vaultkeep/Doubts.h"
 #include "tests/erp/services/vaultkeep/Installation.h"
 
-#include <QFile>
+#include <QDir>
 
 namespace {
 
@@ -341,4 +341,35 @@ TEST_F(OutsidePlatform, ACopyThatCannotBeMadeIsReportedAndDestroysNothing)
     EXPECT_THAT(States(), ElementsAre("NN"));
     EXPECT_TRUE(Backups.Read("LOJA.ZIP") == content);
     EXPECT_THAT(FilesBelow(Cloud.Path()), IsEmpty());
+}
+
+TEST_F(OutsidePlatform, AnArchiveWhoseCopyWasReplacedByAnotherStationsStays)
+{
+    const TTempFolder otherBackups;
+    AddStation({{"PLATAFORMA", 2}, {"DIR_NVM", Cloud.Path()}});
+    AddStation({{"PLATAFORMA", 2}, {"FILIAL", 2}, {"DIR_BKP", otherBackups.Path()}, {"DIR_NVM", Cloud.Path()}});
+    for (const char* name : {"SIZE.ZIP", "TEXT.ZIP"}) {
+        AgeFile(Backups.Write(name, "one"), 30 * 24h);
+        AgeFile(otherBackups.Write(name, *name == 'S' ? "three" : "two"), 30 * 24h);
+    }
+    Tick();
+    ASSERT_EQ(Cloud.Read("SIZE.ZIP") + Cloud.Read("TEXT.ZIP"), "threetwo");
+    TDivision division(Context());
+    const auto kept = [&] {
+        division.Tick();
+        return FilesBelow(Backups.Path()) + FilesBelow(otherBackups.Path());
+    };
+
+    EXPECT_THAT(kept(), ElementsAre("SIZE.ZIP", "TEXT.ZIP"));
+    ASSERT_TRUE(QDir().rename(Cloud.Path(), Cloud.Path() + ".unmounted"));
+    EXPECT_THAT(kept(), ElementsAre("SIZE.ZIP", "TEXT.ZIP"));
+    ASSERT_TRUE(QDir().mkdir(Cloud.Path()));
+    EXPECT_THAT(kept(), ElementsAre("SIZE.ZIP", "TEXT.ZIP"));
+    ASSERT_TRUE(QDir().rmdir(Cloud.Path()) && QDir().rename(Cloud.Path() + ".unmounted", Cloud.Path()));
+    EXPECT_THAT(ReportedErrors(),
+                ElementsAre(HasText("SIZE.ZIP não será excluído"), HasText("TEXT.ZIP não será excluído")));
+
+    // Whoever looks after the folder deletes old copies there too.
+    ASSERT_TRUE(QFile::remove(Cloud.Path("SIZE.ZIP")));
+    EXPECT_THAT(kept(), ElementsAre("TEXT.ZIP"));
 }
