@@ -64,6 +64,9 @@ public:
 
     QVariant data(const QModelIndex& index, int role) const override
     {
+        // Ctrl+C asks for the current cell also where there is none.
+        if (!index.isValid())
+            return {};
         const TCell& cell = FRows[index.row()][index.column()];
         switch (role) {
         case Qt::DisplayRole: return cell.Picture.isEmpty() ? cell.Text : QVariant();

@@ -114,6 +114,8 @@ Qt::ItemFlags TSelectListModel::flags(const QModelIndex& index) const
 
 QVariant TSelectListModel::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid())
+        return {};
     const TQueryRow row = FRows.value(index.row());
     if (role == Qt::CheckStateRole && IsTick(index.column()) && !row.Expression.isEmpty())
         return (index.column() == Output ? row.Output : row.GroupOrder > 0) ? Qt::Checked : Qt::Unchecked;
