@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QEvent>
 #include <QGuiApplication>
+#include <QMenu>
 
 #include <algorithm>
 
@@ -64,11 +65,13 @@ TActionStates::TActionStates(TLumbraMainViewModel& main) : FMain(main)
 }
 
 /// Keys that have piled up arrive before any deferred call: an F5 behind a typed query would find its command disabled.
-bool TActionStates::eventFilter(QObject*, QEvent* event)
+bool TActionStates::eventFilter(QObject* receiver, QEvent* event)
 {
     if (event->type() == QEvent::ShortcutOverride && FUpdatePending && !IsInsideCommand())
         Guard([this] { Update(); });
-    return false;
+    // Clicks that have piled up go to the menu that the first one has closed, and would run its command inside itself.
+    const auto* menu = event->isSinglePointEvent() ? qobject_cast<QMenu*>(receiver) : nullptr;
+    return menu && !menu->isVisible();
 }
 
 int TActionStates::IndexOf(const QString& name) const

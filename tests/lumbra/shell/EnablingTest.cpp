@@ -2,6 +2,8 @@
 #include "lumbra/ui/editor/SynMemo.h"
 #include "tests/lumbra/shell/ShellFixture.h"
 
+#include <QMenu>
+#include <QTest>
 #include <QTreeView>
 
 using testing::IsEmpty;
@@ -119,6 +121,21 @@ TEST_F(Enabling, ObjectCommandsFollowSelectionAndFocus)
             Main->RequestEnableActions();
         },
         "-Replace");
+}
+
+TEST_F(Enabling, ASecondClickOnAMenuThatTheFirstHasClosedRunsNothing)
+{
+    int runs = 0;
+    QMenu menu;
+    QAction* entry = menu.addAction("Close Database", [&] { ++runs; });
+    // Newer releases of Qt obey no click in a menu before they know where the mouse was.
+    QWidget window;
+    window.show();
+    QTest::mouseMove(&window, {300, 300});
+    menu.popup({});
+    for (int click = 0; click < 2; ++click)
+        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(entry).center());
+    EXPECT_EQ(runs, 1);
 }
 
 TEST_F(Enabling, CaptionsNameWhatIsSelected)
