@@ -142,6 +142,8 @@ public:
     void LoseChoice(const QString& reason) { SetUnchosenReason(reason); }
     /// The user means the current record.
     void ChooseRow() { SetUnchosenReason({}); }
+    /// He means none.
+    void ChooseNone();
     /// Another number once the rows are no longer those that the user saw, but for what a refresh brings: after an
     /// opening, an insert, a post, a deletion, another filter or another order.
     qint64 GetArrangement() const { return FArrangement; }

@@ -188,7 +188,13 @@ void TDataSet::TakeBack()
 {
     const bool isNew = FState == dsInsert;
     Cancel();
-    if (isNew && !IsEmpty())
+    if (isNew)
+        ChooseNone();
+}
+
+void TDataSet::ChooseNone()
+{
+    if (!IsEmpty())
         LoseChoice(Localize("No record is selected. Please select the one that you mean."));
 }
 

@@ -186,18 +186,36 @@ void TZentDBGridDX::AdjustColumns()
     QStringList titles;
     if (dataSet && (DynamicColumns || !FData->Columns.isEmpty())) {
         for (int index = 0; TField* field = FData->Model.GetField(index); ++index) {
-            columns.append({.Index = index, .Field = field, .Properties = {}});
+            columns.append({.Index = index, .Field = field, .FieldName = field->GetFieldName(), .Properties = {}});
             titles.append(field->GetDisplayLabel());
         }
     }
     InitColumns(columns);
+    const TGridColumn* former = FData->FindColumn(FView->GetCurrentColumn());
+    const QString formerName = former ? former->FieldName : QString();
     FData->Columns = std::move(columns);
     FView->GetHeader().SetTitles(titles);
-    FSizer->MeasureColumns(std::exchange(FMayWiden, false));
+    const bool mayWiden = std::exchange(FMayWiden, false);
+    if (FSizer->MeasureColumns(mayWiden))
+        GoToColumnOf(formerName, !mayWiden);
     FSorting->UpdateMarks();
     FFilter->UpdateEdits();
     FView->Invalidate();
     UpdateSelectedField();
+}
+
+/// What is typed next is meant for that field, wherever it stands now.
+void TZentDBGridDX::GoToColumnOf(const QString& fieldName, bool isUnasked)
+{
+    const auto column = std::ranges::find(FData->Columns, fieldName, &TGridColumn::FieldName);
+    const bool isThere = column != FData->Columns.end();
+    FView->SetCurrentColumn(isThere ? column->Index : 0);
+    // Or it would replace the first one's value.
+    if (!isThere && isUnasked)
+        FData->GoNowhere();
+    else if (!isThere && FView->GetRowMark() == TRowMark::Inserting)
+        FData->GoToTypedColumn(0);
+    FView->ShowCurrentRow();
 }
 
 void TZentDBGridDX::InitColumns(QList<TGridColumn>& columns)

@@ -224,6 +224,7 @@ private:
     }
     void ConnectParts();
     void AdjustColumns();
+    void GoToColumnOf(const QString& fieldName, bool isUnasked);
     TEditorKind ChooseEditor(const TGridColumn& column);
     void FitText(int column, const QString& text);
     void TitleClicked(int column);

@@ -119,12 +119,8 @@ bool TZentGridDBDataController::BeginRow(int column)
 void TZentGridDBDataController::DataEvent(TDataEvent event)
 {
     const TDataSet* dataSet = GetOpenDataSet();
-    const TDataSetState state = dataSet ? dataSet->GetState() : dsInactive;
-    const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
-    View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
-    // Whoever has begun the new row, it is typed from there on.
-    if (state == dsInsert && !wasInserting)
-        GoToTypedColumn(0);
+    if (!dataSet || !dataSet->ControlsDisabled())
+        FollowState(dataSet ? dataSet->GetState() : dsInactive);
 
     switch (event) {
     case deUpdateRecord: return OnUpdateData();
@@ -148,6 +144,16 @@ void TZentGridDBDataController::DataEvent(TDataEvent event)
     else if (!FMoving)
         FSelection.RowsChanged();
     OnRecordChanged();
+}
+
+/// Not while controls are disabled: a refresh takes an empty new row away and opens it again.
+void TZentGridDBDataController::FollowState(TDataSetState state)
+{
+    const bool wasInserting = View.GetRowMark() == TRowMark::Inserting;
+    View.SetRowMark(state == dsInsert ? TRowMark::Inserting : state == dsEdit ? TRowMark::Editing : TRowMark::Current);
+    // Whoever has begun the new row, it is typed from there on.
+    if (state == dsInsert && !wasInserting)
+        GoToTypedColumn(0);
 }
 
 void TZentGridDBDataController::DataSetChanged()
@@ -260,6 +266,14 @@ void TZentGridDBDataController::Last()
     if (TDataSet* dataSet = GetOpenDataSet(); dataSet && dataSet->IsEditing())
         dataSet->CheckBrowseMode();
     Move(&TDataSet::Last);
+}
+
+void TZentGridDBDataController::GoNowhere()
+{
+    if (TDataSet* dataSet = GetOpenDataSet()) {
+        dataSet->CheckBrowseMode();
+        dataSet->ChooseNone();
+    }
 }
 
 void TZentGridDBDataController::VisitRecords(const TGridSelection& selection, const TVisitor& visit) const

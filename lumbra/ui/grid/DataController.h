@@ -64,6 +64,7 @@ public:
     void Last() override;
     void LeaveCell() override { OnUpdateData(); }
     bool PressBelow(int column) override { return HoldsRecords() && BeginRow(column); }
+    void GoNowhere() override;
 
     /// As they are on show. Raises when a row cannot be read.
     QList<TShownRow> GetShownRows(const TGridSelection& selection) const;
@@ -81,6 +82,7 @@ private:
 
     void VisitRecords(const TGridSelection& selection, const TVisitor& visit) const;
     void DataEvent(TDataEvent event);
+    void FollowState(TDataSetState state);
     void DataSetChanged();
     /// Of the current record. None leaves the column as it is.
     void GoToField(const TField* field);

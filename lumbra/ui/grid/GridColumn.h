@@ -30,6 +30,8 @@ struct TColumnProperties {
 struct TGridColumn {
     int Index = 0;
     QPointer<TField> Field;
+    /// A refresh ends the field.
+    QString FieldName;
     /// Whether the filter row has an edit for it.
     bool Filtering = true;
     TColumnProperties Properties;

@@ -81,8 +81,13 @@ void TGridGestures::Press(const QMouseEvent& event)
     FClick.reset();
     FPressedAt.reset();
     const TCell cell = CellNear(event.pos());
-    if (!Cursor || !FUnseenMove.hasExpired())
+    if (!Cursor)
         return;
+    // What is typed next was not meant for the former row either, nor was the second click of two.
+    if (!FUnseenMove.hasExpired()) {
+        IgnoreClicksForAMoment();
+        return Cursor->GoNowhere();
+    }
     const bool isBelow = FView.RowAt(event.pos().y()) < 0;
     const bool isPlain = event.button() == Qt::LeftButton && event.modifiers() == Qt::NoModifier;
     // The press ends there: a hand that trembles would select the new row and the one above.

@@ -26,6 +26,8 @@ public:
     virtual void LeaveCell() = 0;
     /// The mouse is pressed in the empty space of a column, or of none (-1). False where that stands for the last row.
     virtual bool PressBelow(int column) = 0;
+    /// The mouse is pressed at rows that have just moved: nobody knows which one is meant. Raises to stay.
+    virtual void GoNowhere() = 0;
 };
 
 /// A plain click, which has made its cell the current one.
@@ -81,7 +83,7 @@ public:
     /// The row under the mouse, or -1.
     int GetPointedRow() const;
     /// To be called when rows on show have got other places, and the user has not asked for it. A click in the next 0.4
-    /// seconds was aimed at the former ones, and does nothing.
+    /// seconds was aimed at the former ones: it leaves no row current, and so does the next one right behind it.
     void RowsMoved();
 
     int GetRowHeight() const;

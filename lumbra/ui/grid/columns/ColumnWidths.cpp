@@ -89,25 +89,21 @@ int TColumnSizer::TextWidth(const QString& text) const
     return FData.View.fontMetrics().horizontalAdvance(start.section(u'\n', 0, 0));
 }
 
-void TColumnSizer::MeasureColumns(bool mayWiden)
+bool TColumnSizer::MeasureColumns(bool mayWiden)
 {
     // A closed dataset says nothing about its fields: it may be the same query about to run again.
     if (FData.Columns.isEmpty())
-        return;
-    if (const QString signature = GetFieldsSignature(); signature != FFieldsSignature) {
-        mayWiden = true;
-        FFieldsSignature = signature;
+        return false;
+    const QString signature = GetFieldsSignature();
+    const bool areOthers = std::exchange(FFieldsSignature, signature) != signature;
+    if (areOthers)
         FWidths.Clear();
-        FData.View.SetCurrentColumn(0);
-        if (FData.View.GetRowMark() == TRowMark::Inserting)
-            FData.GoToTypedColumn(0);
-        FData.View.ShowCurrentRow();
-    }
-    if (!FAutoWidth && mayWiden) {
+    if (!FAutoWidth && (mayWiden || areOthers)) {
         MeasureTitles();
         MeasureRows();
     }
     ApplyWidths();
+    return areOthers;
 }
 
 void TColumnSizer::MeasureTitles()

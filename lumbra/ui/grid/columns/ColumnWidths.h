@@ -38,8 +38,8 @@ public:
     void SetAutoWidth(bool value);
 
     /// After a rebuild. It does not move the dataset.
-    /// New columns are measured in any case.
-    void MeasureColumns(bool mayWiden = true);
+    /// New columns are measured in any case. Answers whether the fields are others than before.
+    bool MeasureColumns(bool mayWiden = true);
     /// Widens the column soon, so it may be called while painting.
     void FitText(int column, const QString& text);
 

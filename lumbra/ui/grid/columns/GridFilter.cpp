@@ -38,7 +38,7 @@ TGridFilter::TGridFilter(TZentGridDBDataController& data, QWidget& grid)
     SetVisible(false);
     FTypingPause.setSingleShot(true);
     FTypingPause.setInterval(700ms);
-    ConnectGuarded(&FTypingPause, &QTimer::timeout, this, [this] { ApplyTyped(); });
+    ConnectGuarded(&FTypingPause, &QTimer::timeout, this, [this] { ApplyUnasked(); });
     ConnectGuarded(&FData.View, &TGridView::CellsMoved, this, [this] { PlaceEdits(); });
 }
 
@@ -112,7 +112,7 @@ QLineEdit* TGridFilter::CreateEdit()
     edit->installEventFilter(this);
     edit->show();
     ConnectGuarded(edit, &QLineEdit::textEdited, this, [this] { TextEdited(); });
-    ConnectGuarded(edit, &QLineEdit::editingFinished, this, [this] { ApplyTyped(); });
+    ConnectGuarded(edit, &QLineEdit::editingFinished, this, [this] { ApplyUnasked(); });
     return edit;
 }
 
@@ -194,6 +194,15 @@ void TGridFilter::TextEdited()
     // Also half a date, which may mean a month: left to the click into the rows, the filter would put another record
     // under it.
     FTypingPause.start();
+}
+
+/// By a pause in the typing, or by the very click that goes to a row.
+void TGridFilter::ApplyUnasked()
+{
+    const TZentFilterCriteria former = FCriteria;
+    ApplyTyped();
+    if (FCriteria != former)
+        FData.View.RowsMoved();
 }
 
 void TGridFilter::ApplyTyped()

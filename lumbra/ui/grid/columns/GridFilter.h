@@ -43,6 +43,7 @@ private:
     void TextEdited();
     void Compose(const QInputMethodEvent& event);
     void ApplyTyped();
+    void ApplyUnasked();
     void PutInForce(TZentFilterCriteria criteria, QString filter);
     void FilterDataSet(TDLDataSet& dataSet, const QString& filter, bool filtered);
     bool HandleKey(const QKeyEvent& key);

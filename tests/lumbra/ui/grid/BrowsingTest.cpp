@@ -412,6 +412,43 @@ TEST(GridFilter, AWordThatIsStillBeingComposedIsInForceBeforeTheClickToo)
     EXPECT_EQ(grid.Cells(0), QStringList{"12"});
 }
 
+TEST(GridFilter, AClickAtRowsThatHaveMovedUnaskedLeavesNoneCurrent)
+{
+    const auto type = [](TShownGrid& grid, TTestDatabase&) {
+        grid.FilterEdit(1).setFocus();
+        grid.Type("row 2");
+    };
+    const std::pair<const char*, std::function<void(TShownGrid&, TTestDatabase&)>> moves[] = {
+        {"a filter that ends with the click", type},
+        {"a filter that ends with a pause",
+         [&](TShownGrid& grid, TTestDatabase& db) {
+             type(grid, db);
+             EXPECT_TRUE(QTest::qWaitFor([&] { return grid.View.RowCount() == 11; }));
+         }},
+        {"a reload",
+         [](TShownGrid& grid, TTestDatabase& db) {
+             db.Shell("delete from t where id = 1");
+             TDataSet& table = *grid.GetDataSet();
+             table.RefreshUnasked([&] { table.Refresh(); });
+         }},
+    };
+    for (const auto& [what, move] : moves) {
+        SCOPED_TRACE(what);
+        TTestDatabase db(NumberedTable(30));
+        TOpenTable table(db, "t");
+        TShownGrid grid(table);
+        grid.Click(7, 1);
+        move(grid, db);
+        grid.Click(4, 1);
+        TypeKeys(grid, "x⇥x↵");
+        EXPECT_THAT(db.Shell("select * from t where name like '%x%'"), IsEmpty());
+        QTest::qWait(400);
+        grid.Click(4, 1);
+        TypeKeys(grid, "x↑");
+        EXPECT_THAT(db.Shell("select count(*) from t where name = 'x'"), ElementsAre("1"));
+    }
+}
+
 TEST(GridFilter, TheRowShowsWhatIsInForce)
 {
     TTestDatabase db(NumberedTable(30));

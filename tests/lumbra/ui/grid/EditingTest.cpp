@@ -1,4 +1,5 @@
 #include "lumbra/schema/viewmodels/DataSetFields.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/grid/DBNavigator.h"
 #include "lumbra/ui/grid/cells/Calculator.h"
 #include "tests/lumbra/ui/grid/GridFixture.h"
@@ -480,7 +481,7 @@ TEST(GridEditing, EscOnceTooOftenAsksBeforeItDropsTheRow)
     }
 }
 
-TEST(GridEditing, CtrlZTellsTheValueThatWasReplaced)
+TEST(GridEditing, CtrlZSaysThatWhatIsStoredCannotBeTakenBack)
 {
     TTestDatabase db("create table t(phone text); insert into t values ('0508 41 30 05')");
     TOpenTable table(db, "t");
@@ -489,7 +490,7 @@ TEST(GridEditing, CtrlZTellsTheValueThatWasReplaced)
     grid.Press(Qt::Key_Up);
     const TDialogDriver user({Pressing("OK")});
     grid.Press(Qt::Key_Z, Qt::ControlModifier);
-    EXPECT_TRUE(user.Texts().last().contains("0508 41 30 05"));
+    EXPECT_EQ(user.Texts().last(), "What is stored can't be taken back.");
 }
 
 TEST(GridEditing, ARefusedNumberIsReplacedByTheNext)
@@ -648,6 +649,53 @@ TEST(GridEditing, TheFirstValueOfANewRowGoesBesideItsRowId)
             grid.Press(Qt::Key_Tab);
         }
         EXPECT_EQ(db.Shell("select rowid, * from t"), rows);
+    }
+}
+
+TEST(GridEditing, AnEmptyNewRowKeepsItsCellOverAReload)
+{
+    TTestDatabase db("create table t(name text, phone text, town text); insert into t values ('Ann', '1', 'Ely')");
+    TOpenTable table(db, "t");
+    TShownGrid grid(table);
+    const QPoint below(grid.View.CellRect(0, 2).center().x(), grid.View.viewport()->height() - 1);
+    QTest::mouseClick(grid.View.viewport(), Qt::LeftButton, {}, below);
+    table.RefreshUnasked([&] {
+        const TUntouchedRowPause newRow(table);
+        table.Refresh();
+    });
+    TypeKeys(grid, "Bern↓");
+    EXPECT_THAT(db.Shell("select * from t"), ElementsAre("Ann|1|Ely", "||Bern"));
+}
+
+TEST(GridEditing, WhatIsTypedFollowsItsColumnWhenAnotherProgramChangesTheTable)
+{
+    const struct {
+        const char* Change;
+        QString InStoredRow;
+        QStringList InNewRow;
+    } cases[] = {
+        {"alter table t add mail", "Ann|1|Bern|", {"Ann|1|Ely|", "||Bern|"}},
+        {"alter table t drop phone", "Ann|Bern", {"Ann|Ely", "|Bern"}},
+        {"alter table t drop town", "Ann|1", {"Ann|1"}},
+    };
+    for (const auto& entry : cases) {
+        for (const bool isNew : {false, true}) {
+            SCOPED_TRACE(QString(entry.Change) + (isNew ? ", new row" : ", stored row"));
+            TTestDatabase db("create table t(name, phone, town); insert into t values ('Ann', 1, 'Ely')");
+            TOpenTable table(db, "t");
+            TShownGrid grid(table);
+            grid.Click(0, 2);
+            if (isNew)
+                grid.Press(Qt::Key_Down);
+            db.Shell(entry.Change);
+            table.RefreshUnasked([&] {
+                const TUntouchedRowPause newRow(table);
+                RebuildDataSetFields(table, {}, TRecordNumbers::Hide);
+            });
+            ProcessEvents();
+            TypeKeys(grid, "Bern↵");
+            EXPECT_EQ(db.Shell("select * from t"), isNew ? entry.InNewRow : QStringList(entry.InStoredRow));
+        }
     }
 }
 
