@@ -34,7 +34,11 @@ struct TFirebirdServer {
     QString User = "SYSDBA";
     QString Password = {};
 
-    QString EffectiveHost() const { return Protocol == TFirebirdProtocol::Local ? QString("127.0.0.1") : Host; }
+    /// For the server of this machine a name, not an address: as Debian ships it, it listens on [::1] alone.
+    QString EffectiveHost() const
+    {
+        return Protocol == TFirebirdProtocol::Local || Host == "127.0.0.1" ? QString("localhost") : Host;
+    }
     /// "host/port:path", or the path alone for the embedded engine.
     QString ConnectionText(const QString& path) const;
 };

@@ -31,6 +31,17 @@ std::unique_ptr<TFrmDM> TServiceFrame::OpenDataModule(TConfigDatabase::TLockedEv
         FSettings, [this](const QString& message) { FLog.Registra(message); }, std::move(onLocked));
 }
 
+std::unique_ptr<TFirebirdConnection> TServiceFrame::OpenStation(const TModelEstacao& estacao)
+{
+    std::unique_ptr<TFirebirdConnection> connection;
+    const auto connect = [&](TFirebirdProtocol protocol) {
+        connection = std::make_unique<TFirebirdConnection>(estacao.getServidor(protocol), estacao.ArquivoFDB);
+    };
+    if (!FLog.Attempt([&] { connect(TFirebirdProtocol::TcpIp); }, "Erro DBX Conexão Tentativa 1 --> "))
+        connect(TFirebirdProtocol::Local);
+    return connection;
+}
+
 void TServiceFrame::PrepareConfiguration()
 {
     bool logged = false;

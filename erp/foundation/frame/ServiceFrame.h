@@ -2,6 +2,7 @@
 
 #include "erp/foundation/DataModulo.h"
 #include "erp/foundation/LogTorvale.h"
+#include "platform/firebird/Connection.h"
 #include "platform/system/ServiceManager.h"
 #include "platform/system/StopFlag.h"
 
@@ -41,6 +42,8 @@ public:
 
     /// A connection to the configuration database for the calling thread; failed writes go to the log.
     std::unique_ptr<TFrmDM> OpenDataModule(TConfigDatabase::TLockedEvent onLocked = {});
+    /// Tries the station's server, then the one on this machine. The first failure is logged, the second raised.
+    std::unique_ptr<TFirebirdConnection> OpenStation(const TModelEstacao& estacao);
     /// Brings the configuration database up to date and records the program's version and description. It waits while
     /// another program has the file locked, until the service is stopped; any other failed write is logged.
     void PrepareConfiguration();

@@ -1,7 +1,6 @@
 #include "erp/foundation/frame/ServiceThread.h"
 
 #include "erp/foundation/Geral.h"
-#include "platform/rtl/Format.h"
 
 #include <algorithm>
 
@@ -105,14 +104,7 @@ bool TServiceThread::ServeStations(const TStationWork& work) const
 std::unique_ptr<TFirebirdConnection> TServiceThread::OpenStation(const TModelEstacao& estacao) const
 {
     std::unique_ptr<TFirebirdConnection> connection;
-    const auto attempt = [&](int number, TFirebirdProtocol protocol) {
-        return FFrame.GetLog().Attempt(
-            [&] {
-                connection = std::make_unique<TFirebirdConnection>(estacao.getServidor(protocol), estacao.ArquivoFDB);
-            },
-            Format("Erro DBX Conexão Tentativa %d --> ", number));
-    };
-    if (attempt(1, TFirebirdProtocol::TcpIp) || attempt(2, TFirebirdProtocol::Local))
+    if (FFrame.GetLog().Attempt([&] { connection = FFrame.OpenStation(estacao); }, "Erro DBX Conexão Tentativa 2 --> "))
         Log("DBX Conexão Sucesso.");
     return connection;
 }

@@ -54,7 +54,7 @@ public:
     void WalkStations(const TStationWork& work) const;
     /// The walk alone, for a program with a tick of its own. False when the work has ended it.
     bool ServeStations(const TStationWork& work) const;
-    /// Tries the station's server, then the one on this machine. Null when both failed, which is logged.
+    /// As the frame's, but null when both servers failed, which is logged.
     std::unique_ptr<TFirebirdConnection> OpenStation(const TModelEstacao& estacao) const;
 
 private:

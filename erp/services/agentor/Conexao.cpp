@@ -59,16 +59,16 @@ bool TWorkerConnection::OpenFirstStation()
 
 void TWorkerConnection::Open(const TModelEstacao& estacao)
 {
-    if (FConexao && FConexao->GetConnectionText() == estacao.getConexao() &&
-        StartsTransactions(*FConexao, FFrame.GetLog()))
+    if (FConexao && FEndereco == estacao.getConexao() && StartsTransactions(*FConexao, FFrame.GetLog()))
         return;
     FConexao.reset();
+    FEndereco = estacao.getConexao();
     const auto settingOr = [this](TSettingKey key, const QString& ofStation) {
         key.Default = ofStation;
         return FFrame.GetSettings().Get(key);
     };
-    TFirebirdServer server = estacao.getServidor();
-    server.User = settingOr(Setting::AgentorFirebirdUser, server.User);
-    server.Password = settingOr(Setting::AgentorFirebirdPassword, server.Password);
-    FConexao = std::make_unique<TFirebirdConnection>(server, estacao.ArquivoFDB);
+    TModelEstacao withLogin = estacao;
+    withLogin.Usuario = settingOr(Setting::AgentorFirebirdUser, estacao.Usuario);
+    withLogin.Senha = settingOr(Setting::AgentorFirebirdPassword, estacao.Senha);
+    FConexao = FFrame.OpenStation(withLogin);
 }

@@ -30,4 +30,6 @@ private:
     TServiceFrame& FFrame;
     const std::unique_ptr<TFrmDM> FDM;
     std::unique_ptr<TFirebirdConnection> FConexao;
+    /// The address of the station that it serves, whichever server answered.
+    QString FEndereco;
 };

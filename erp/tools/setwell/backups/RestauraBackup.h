@@ -24,7 +24,7 @@ private:
 
     const TSettings FSettings;
     QString FStartFolder;
-    TEditField* FServidor = new TEditField("127.0.0.1");
+    TEditField* FServidor = new TEditField("localhost");
     TEditField* FPorta = (new TEditField("3050"))->ForDigits(5);
     TEditField* FBanco = new TEditField;
     TEditField* FArquivo = new TEditField;

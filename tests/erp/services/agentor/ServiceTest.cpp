@@ -76,6 +76,13 @@ TEST_F(Agentor, ItsOwnFirebirdLoginTakesThePlaceOfTheStations)
     EXPECT_THAT(Home.Log(TEnumSistema::Agentor).filter("n0t-this"), IsEmpty());
 }
 
+TEST_F(Agentor, TheServerOfThisComputerMayListenOnLocalhostAlone)
+{
+    // As Debian's list of hosts has it, the computer's own name is this address.
+    Home.DM().SQLiteConnection.Run("update ESTACAO set MAQUINA = '127.0.1.1'");
+    EXPECT_THAT(Rows("GetEstado/3"), SizeIs(2));
+}
+
 TEST_F(Agentor, ASessionThatWasLetInGoesOnWorkingWhenTheProgramIsSwitchedOff)
 {
     Start();

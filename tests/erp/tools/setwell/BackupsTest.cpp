@@ -230,6 +230,17 @@ TEST_F(Restore, CannotBeCutOffByClosingTheDialog)
     EXPECT_EQ(Rows(Firebird.Path("loja_RESTORE.FDB")), 300);
 }
 
+TEST_F(Restore, TheProposedServerIsThatOfThisMachineWhereverItListens)
+{
+    const TTestFirebird debian(TFirebirdProtocol::Local);
+    TFrmRestoreBackup dialog(Home.Settings(), {.ArquivoFDB = debian.Path("loja.fdb"), .Porta = debian.Server().Port},
+                             nullptr);
+    TypeInto(dialog, "Arquivo", MakeBackup());
+    const TDialogDriver user({Reading("sucesso"), Pressing("Não")});
+    PressButton(dialog, "Restaura");
+    EXPECT_EQ(debian.Dump(debian.Path("loja_RESTORE.FDB")).size(), 301);
+}
+
 class Browser : public TSetwellFixture {
 protected:
     Browser()

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDir>
 #include <QLineEdit>
@@ -69,6 +70,17 @@ TEST_F(Stations, TheStartProtectsSecretsAndGoesOnWithoutTheCentralService)
     EXPECT_EQ(Home.Settings().Get(Setting::FirebirdAdminPassword), "sesame");
     EXPECT_THAT(Home.Log(TEnumSistema::Setwell), Contains(Says("503")));
     EXPECT_THAT(Home.Column("SELECT VERSAO || SITUACAO FROM SERVICO"), ElementsAre("2100901A"));
+}
+
+TEST_F(Stations, ThereIsNothingToCopyInAnEmptyList)
+{
+    QApplication::clipboard()->setText("copied before");
+    auto& list = Control<QTableView>(Window());
+    ASSERT_FALSE(list.currentIndex().isValid());
+
+    QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
+
+    EXPECT_EQ(QApplication::clipboard()->text(), "copied before");
 }
 
 TEST_F(Stations, AWrongStationIsNotSaved)
@@ -329,7 +341,7 @@ TEST_F(Stations, ADatabaseThatWasMovedGetsItsNewPath)
 
 TEST_F(Stations, OnlyAChangedPortIsTriedAtASave)
 {
-    const TTestFirebird firebird;
+    const TTestFirebird firebird(TFirebirdProtocol::Local);
     const TFirebirdServer& server = firebird.Server();
     AddStation({{"ARQ_FDB", firebird.Create(TTestDatabase::Empty)},
                 {"USUARIO", server.User},
