@@ -21,7 +21,7 @@ namespace {
 /// False when the user cancels.
 bool SaveForNextRun(TLumbraSQLViewModel* tab)
 {
-    if (tab->GetFileName().isEmpty() || (!tab->GetSaved() && tab->HasFileChanged())) {
+    if (tab->GetFileName().isEmpty() || (!tab->GetSaved() && tab->IsFileTaken())) {
         tab->SaveUntitled();
         return true;
     }

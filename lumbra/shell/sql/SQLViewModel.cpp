@@ -205,18 +205,25 @@ bool TLumbraSQLViewModel::SaveAs(const QString& fileName)
     return FSaved && !GetFileName().isEmpty();
 }
 
+bool TLumbraSQLViewModel::IsFileTaken() const
+{
+    return FileInUseHook()(GetFileName()) || FFile.HasChanged(GetFileName());
+}
+
 bool TLumbraSQLViewModel::ConfirmOverwrite(const QString& fileName) const
 {
-    const auto confirm = [](const QString& question) {
-        return ShowMessageDlg(question, mtWarning, mbYes | mbNo) == mrYes;
-    };
     return (!FFile.HasChanged(fileName) ||
-            confirm(Localize("%s has been changed by another program since it was opened here. Saving replaces what it "
-                             "holds now. Save anyway?",
-                             fileName))) &&
+            ConfirmLoss(
+                Localize("%s has been changed by another program since it was opened here. Saving replaces what "
+                         "it holds now. Save anyway?",
+                         fileName),
+                mtWarning)) &&
            (!FFile.WouldDamage(fileName) ||
-            confirm(Localize("%s holds bytes that are no valid text. Saving replaces them for good. Save anyway?",
-                             fileName)));
+            ConfirmLoss(
+                Localize("%s does not look like an SQL script. Saving replaces all that it holds for good. Save "
+                         "anyway?",
+                         fileName),
+                mtWarning));
 }
 
 void TLumbraSQLViewModel::SaveUntitled()
@@ -232,7 +239,7 @@ void TLumbraSQLViewModel::SaveUnasked(bool mayReplaceFile)
         return SaveUntitled();
     if (FSaved)
         return;
-    const auto save = [this] { return !FFile.WouldDamage(GetFileName()) && !HasFileChanged() && Save(); };
+    const auto save = [this] { return !FFile.WouldDamage(GetFileName()) && !IsFileTaken() && Save(); };
     if (mayReplaceFile && GuardOr(false, save))
         return;
     FFile.SaveUntitled(FSQL);

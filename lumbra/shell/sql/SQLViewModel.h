@@ -88,8 +88,9 @@ public:
     /// Both answer Saved, which stays false when the user cancels. An empty name is asked for.
     bool SaveAs(const QString& fileName = {});
     bool Save() { return SaveAs(GetFileName()); }
-    /// Somebody else has written to the script's file since it was last read or written here.
-    bool HasFileChanged() const { return FFile.HasChanged(GetFileName()); }
+    /// The script's file belongs to an open database, or somebody else has written to it since it was last read or
+    /// written here.
+    bool IsFileTaken() const;
     /// For the end of the program: keeps the text as an untitled script, in a file of the program's own. A tab with
     /// another file stays unsaved.
     void SaveUntitled();

@@ -71,6 +71,12 @@ QString CreateUntitledFile(const QString& text)
     }
 }
 
+/// A zero or half a character comes from a file of another kind, even where its bytes can be decoded.
+bool IsPlainText(const QString& text)
+{
+    return text.isValidUtf16() && !text.contains(QChar::Null);
+}
+
 } // namespace
 
 QStringList ListUntitledScripts()
@@ -91,7 +97,7 @@ bool IsBlankText(QStringView text)
 
 bool TScriptFile::WouldDamage(const QString& fileName) const
 {
-    return FIsLossy && IsOwnFile(fileName);
+    return !FHoldsScript && IsOwnFile(fileName);
 }
 
 bool TScriptFile::HasChanged(const QString& fileName) const
@@ -120,7 +126,7 @@ QString TScriptFile::Load(const QString& fileName)
     FUntitledText = isOwn ? WithPlainKeys(loaded.Text) : QString();
     FHoldsPlainKeys = isOwn && FUntitledText == loaded.Text && HoldsKey(loaded.Text);
     FEncoding = loaded.Encoding;
-    FIsLossy = loaded.IsLossy;
+    FHoldsScript = IsSQLScriptFile(fileName) && !loaded.IsLossy && IsPlainText(loaded.Text);
     return isOwn ? FUntitledText : loaded.Text;
 }
 
@@ -131,7 +137,7 @@ void TScriptFile::Save(const QString& text, const QString& fileName)
     FEncoding = SaveTextToFile(text, fileName, FEncoding);
     FFileName = file.absoluteFilePath();
     FFileDigest = DigestOf(fileName);
-    FIsLossy = false;
+    FHoldsScript = true;
     if (QFileInfo(FUntitledFile) == file)
         FUntitledFile.clear();
     DeleteUntitledFile();

@@ -20,7 +20,7 @@ public:
     /// Empty only when the script has no file at all.
     const QString& GetStoredFileName() const { return FFileName.isEmpty() ? FUntitledFile : FFileName; }
     const TEncoding& GetEncoding() const { return FEncoding; }
-    /// Saving there would also change bytes that the user never touched, because they were no valid text.
+    /// Saving there would replace a table, a picture or whatever else was opened here by mistake.
     bool WouldDamage(const QString& fileName) const;
     /// It is the script's own file, and no longer holds what was last read or written here.
     bool HasChanged(const QString& fileName) const;
@@ -39,7 +39,8 @@ private:
     /// Of what that file held when it was last read or written.
     size_t FFileDigest = 0;
     TEncoding FEncoding = TEncoding::UTF8();
-    bool FIsLossy = false;
+    /// That file is named as a script and held nothing but text, or the user has saved his script there.
+    bool FHoldsScript = true;
     QString FUntitledFile;
     /// What that file held when it was last read or written, with its keys in plain.
     QString FUntitledText;

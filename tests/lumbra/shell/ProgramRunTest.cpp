@@ -227,6 +227,34 @@ TEST_F(ProgramRun, AScriptWhoseFileAnotherProgramHasChangedIsKeptBesideIt)
     EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"ours", "theirs, and longer"}));
 }
 
+TEST_F(ProgramRun, WhatIsNoScriptIsReplacedOnLeavingOnlyAfterAQuestionAndNeverByAnEndFromOutside)
+{
+    Settings.SetAutoSaveFiles(true);
+    const QStringList files{Folder.Write("customers.csv", "id;name\r\n1;Åsa\r\n"), MakeFile("shop.db"),
+                            Folder.Write("zero.sql", QByteArray("select 1\0;", 10)),
+                            Folder.Write("half.sql", QByteArray("\xFF\xFE\x00\xD8", 4))};
+    for (const QString& file : files) {
+        const QByteArray content = ReadFileBytes(file);
+        const QString typed = Format("select '%s'", file);
+        Start();
+        Main->OpenRecentSQLScript(nullptr, file);
+        Tab().SetSQL(typed);
+        TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Yes")});
+        EXPECT_FALSE(Close());
+        EXPECT_THAT(user.Texts().value(0).toStdString(), HasSubstr(file.toStdString()));
+        Main->ProgramRun().EndUnasked();
+        ASSERT_TRUE(Close());
+        EXPECT_EQ(ReadFileBytes(file), content);
+
+        Start();
+        EXPECT_THAT(Scripts(), testing::Contains(typed));
+        Main->OpenRecentSQLScript(nullptr, file);
+        Tab().SetSQL("select 1");
+        ASSERT_TRUE(Close());
+        EXPECT_THAT(Folder.Read(QFileInfo(file).fileName()).toStdString(), HasSubstr("select 1"));
+    }
+}
+
 TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfDone)
 {
     Start();

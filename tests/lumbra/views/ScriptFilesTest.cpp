@@ -79,12 +79,14 @@ TEST(ScriptFiles, WhatAnotherProgramHasWrittenIsReplacedOnlyAfterAQuestion)
 
 TEST(ScriptFiles, ADatabaseThatWasOpenedAsAScriptIsNotReplacedWhileItIsOpen)
 {
-    const TTestProgram program;
+    TTestProgram program;
     const QString file = program.OpenNew("create table t(a)");
     program.Main().OpenRecentSQLScript(nullptr, file);
-    program.ScriptView().SynMemo().SetSelText(" ");
+    program.Script().SetSQL("typed");
     EXPECT_EQ(RaisedMessage([&] { program.Script().Save(); }), "File " + file + " belongs to an open database.");
+    program.Restart();
     EXPECT_EQ(RunShell(file, ".tables"), QStringList{"t"});
+    EXPECT_THAT(Texts(program), testing::Contains("typed"));
 }
 
 TEST(ScriptFiles, ADropOnTheEditorLosesNoText)
