@@ -7,7 +7,12 @@
 #include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QLineEdit>
+#include <QListView>
 #include <QMimeDatabase>
+
+#include <chrono>
+#include <future>
+#include <thread>
 
 namespace {
 
@@ -40,6 +45,45 @@ private:
     }
 };
 
+/// Those that answer at once. A folder of a silent server keeps whoever looks at it waiting, so each is looked at by a
+/// thread of its own, which nobody joins.
+QStringList AnsweringFolders(const QStringList& folders)
+{
+    constexpr std::chrono::milliseconds Patience(500);
+    std::vector<std::future<bool>> answers;
+    for (const QString& folder : folders) {
+        std::packaged_task<bool()> look([folder] {
+            const QFileInfo file(folder);
+            return file.isDir() && file.isReadable();
+        });
+        answers.push_back(look.get_future());
+        std::thread(std::move(look)).detach();
+    }
+    const auto end = std::chrono::steady_clock::now() + Patience;
+    QStringList answering;
+    for (size_t i = 0; i < answers.size(); ++i) {
+        if (answers[i].wait_until(end) == std::future_status::ready && answers[i].get())
+            answering.append(folders[i]);
+    }
+    return answering;
+}
+
+/// The memory sticks, disks and network folders that the desktop has mounted for its user.
+QStringList MountedFolders()
+{
+    const QString user = qEnvironmentVariable("USER");
+    const QStringList parents{"/media/" + user, "/run/media/" + user,
+                              qEnvironmentVariable("XDG_RUNTIME_DIR") + "/gvfs"};
+    QStringList folders;
+    for (const QString& parent : AnsweringFolders(parents)) {
+        // With any other filter Qt would look at each folder.
+        const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+        for (const QString& name : QDir(parent).entryList(all))
+            folders.append(QDir::cleanPath(parent + u'/' + name));
+    }
+    return AnsweringFolders(folders);
+}
+
 } // namespace
 
 /// Lives while Qt's constructor runs, which already lists the last folder, or would have the desktop's dialog do so.
@@ -69,7 +113,9 @@ private:
     const bool FHadNoNativeDialogs = QCoreApplication::testAttribute(Qt::AA_DontUseNativeDialogs);
 };
 
-TFileDialog::TFileDialog(const QString& title, const QString& folder) : TFileDialog(title, folder, TPreparation()) {}
+TFileDialog::TFileDialog(const QString& title, const QString& folder)
+    : TFileDialog(title, AnsweringFolders({folder, FLastFolder}).value(0), TPreparation())
+{}
 
 TFileDialog::TFileDialog(const QString& title, const QString& folder, const TPreparation&)
     : QFileDialog(nullptr, title, folder)
@@ -79,6 +125,29 @@ TFileDialog::TFileDialog(const QString& title, const QString& folder, const TPre
     // A real popup takes the keyboard for itself: accents and words that are being composed would be lost.
     name->completer()->popup()->setParent(this, Qt::ToolTip);
     name->installEventFilter(this);
+
+    const QList<QUrl> places = sidebarUrls();
+    for (const QString& folder : MountedFolders()) {
+        if (const auto place = QUrl::fromLocalFile(folder); !places.contains(place))
+            FMountedFolders.append(place);
+    }
+    setSidebarUrls(places + FMountedFolders);
+    // Network folders have long names, which differ at their ends. Half of the dialog is left to the files.
+    auto* sidebar = findChild<QListView*>("sidebar");
+    sidebar->setTextElideMode(Qt::ElideMiddle);
+    sidebar->setMinimumWidth(
+        std::min(sidebar->sizeHintForColumn(0) + 2 * sidebar->frameWidth(), sizeHint().width() / 2));
+}
+
+TFileDialog::~TFileDialog()
+{
+    setHistory(history()); // the current folder counts as a recent place only while it is shown
+    // Qt remembers the folder and the places, and the next dialog would look for them however long that takes.
+    FLastFolder = directory().path();
+    setDirectory(QDir::homePath());
+    QList<QUrl> places = sidebarUrls();
+    places.removeIf([this](const QUrl& place) { return FMountedFolders.contains(place); });
+    setSidebarUrls(places);
 }
 
 bool TFileDialog::eventFilter(QObject* watched, QEvent* event)

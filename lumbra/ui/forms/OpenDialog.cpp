@@ -28,8 +28,9 @@ void MakeRoomForDetails(QFileDialog& dialog)
         const int needed = files->fontMetrics().horizontalAdvance(samples[column] + "MM");
         header.resizeSection(column, std::max(header.sectionSize(column), needed));
     }
-    constexpr int SidebarAndMargins = 160;
-    const QSize wished = dialog.size().expandedTo({header.length() + SidebarAndMargins, 0});
+    constexpr int Margins = 70;
+    const int places = dialog.findChild<QWidget*>("sidebar")->minimumWidth();
+    const QSize wished = dialog.size().expandedTo({places + header.length() + Margins, 0});
     dialog.resize(wished.boundedTo(dialog.screen()->availableSize()));
 }
 
@@ -66,8 +67,7 @@ bool TOpenDialogVcl::Execute()
 
 std::optional<QString> TOpenDialogVcl::AskForName(const QString& proposal) const
 {
-    // Qt would propose a folder that is not there as the name of the file.
-    TFileDialog dialog(FTitle, QFileInfo(FInitialDir).isDir() ? FInitialDir : QString());
+    TFileDialog dialog(FTitle, FInitialDir);
     dialog.setAttribute(Qt::WA_QuitOnClose, false);
     dialog.setAcceptMode(FIsSaveDialog ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool mustExist = FOptions.testFlag(ofFileMustExist) && !FIsSaveDialog;

@@ -38,4 +38,28 @@ TEST(FileDialog, TheFieldKeepsTheKeyboardWhileSuggestionsAreOpen)
     EXPECT_FALSE(suggestions->isVisible());
 }
 
+TEST(FileDialog, BeginsWhereTheLastOneEndedAndRemembersThoseBefore)
+{
+    const QTemporaryDir first;
+    const QTemporaryDir last;
+    for (const QTemporaryDir* folder : {&first, &last})
+        TFileDialog("Open", folder->path());
+    const TFileDialog dialog("Open", "/no/such/folder");
+    EXPECT_EQ(dialog.directory().path(), last.path());
+    EXPECT_TRUE(dialog.history().contains(first.path()));
+}
+
+TEST(FileDialog, OffersAFolderForAsLongAsItIsMounted)
+{
+    const QString folder = qEnvironmentVariable("XDG_RUNTIME_DIR") + "/gvfs/smb-share:server=nas,share=copies";
+    // Some systems write it like this.
+    qputenv("XDG_RUNTIME_DIR", qgetenv("XDG_RUNTIME_DIR") + '/');
+    const auto isOffered = [&] { return TFileDialog("Save").sidebarUrls().contains(QUrl::fromLocalFile(folder)); };
+    ASSERT_TRUE(QDir().mkpath(folder));
+    EXPECT_TRUE(isOffered());
+    EXPECT_TRUE(isOffered());
+    ASSERT_TRUE(QDir().rmdir(folder));
+    EXPECT_FALSE(isOffered());
+}
+
 } // namespace
