@@ -6,6 +6,7 @@
 #include "platform/rtl/Text.h"
 
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QScopedValueRollback>
 #include <QTextBlock>
 #include <QTextBoundaryFinder>
@@ -88,6 +89,13 @@ TStringList* TZentMemo::GetLines()
     }
     FLines.OnChange = {this, &TZentMemo::LinesChanged};
     return &FLines;
+}
+
+/// The clipboard is empty once the program that filled it has ended, and Qt 6.4 reads its first format all the same.
+void TZentMemo::insertFromMimeData(const QMimeData* source)
+{
+    if (!source->formats().isEmpty())
+        QPlainTextEdit::insertFromMimeData(source);
 }
 
 void TZentMemo::LinesChanged(QObject*)

@@ -85,6 +85,9 @@ public:
     bool GetWordWrap() const { return lineWrapMode() != NoWrap; }
     void SetWordWrap(bool value) { setLineWrapMode(value ? WidgetWidth : NoWrap); }
 
+protected:
+    void insertFromMimeData(const QMimeData* source) override;
+
 private:
     void LinesChanged(QObject* sender);
     void TextChanged();

@@ -9,7 +9,10 @@
 #include "platform/ui/Form.h"
 #include "tests/support/dialogs/DialogDriver.h"
 
+#include <QClipboard>
 #include <QGridLayout>
+#include <QGuiApplication>
+#include <QMimeData>
 #include <QTest>
 
 namespace {
@@ -149,6 +152,16 @@ TEST(Memo, LinesFollowTypingAndChangeTheText)
     memo.GetLines()->Add("");
     memo.GetLines()->Add("c");
     EXPECT_EQ(memo.GetText(), "xa\r\nb\r\n\r\nc");
+}
+
+TEST(Memo, PastesNothingFromAnEmptyClipboard)
+{
+    TZentMemo memo;
+    memo.SetText("kept");
+    memo.selectAll();
+    QGuiApplication::clipboard()->setMimeData(new QMimeData);
+    memo.paste();
+    EXPECT_EQ(memo.GetText(), "kept");
 }
 
 TEST(RichEdit, CaretCountsCharactersNotCodeUnits)
