@@ -1,12 +1,17 @@
 #include "platform/system/Termination.h"
 
 #include "platform/rtl/Guard.h"
+#include "platform/rtl/MainThread.h"
 
 #include <QCoreApplication>
+
+#include <future>
 
 namespace {
 
 constexpr std::chrono::milliseconds RepeatInterval(250);
+/// More than the two seconds for which programs wait for files that others have locked.
+constexpr std::chrono::seconds Patience(3);
 
 const TTermination* Current = nullptr;
 QtMessageHandler FormerMessageHandler = nullptr;
@@ -16,6 +21,16 @@ bool IsIgnored(int signal)
 {
     struct sigaction present = {};
     return sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_IGN;
+}
+
+/// Returns when the call has, but doesn't wait long for a main thread that hangs.
+void RunOnMainThread(std::function<void()> call)
+{
+    if (MainThread::IsCurrent())
+        return call();
+    const auto task = std::make_shared<std::packaged_task<void()>>(std::move(call));
+    MainThread::Post([task] { (*task)(); });
+    task->get_future().wait_for(Patience);
 }
 
 } // namespace
@@ -34,6 +49,7 @@ TTermination::TTermination(std::function<void()> onAsked)
         EndLoops();
     });
     ConnectGuarded(&FRepeat, &QTimer::timeout, &FRepeat, [this] { EndLoops(); });
+    QCoreApplication::instance()->installEventFilter(this);
     Current = this;
     FormerMessageHandler = qInstallMessageHandler(nullptr);
     qInstallMessageHandler(HearMessage);
@@ -52,10 +68,23 @@ void TTermination::EndLoops()
         FOnAsked();
 }
 
-/// Without a display Qt leaves through exit(), and its warning about that is the last that the program hears.
+/// The session manager asks when the desktop has gone, and nobody would see what the windows have to ask about it.
+bool TTermination::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::Quit || !event->spontaneous())
+        return QObject::eventFilter(receiver, event);
+    FAsked.Set();
+    return true;
+}
+
+/// Without a display Qt ends the process, and its warning about that is the last that the program hears. Under Wayland
+/// it may come on a thread of Qt's.
 void TTermination::HearMessage(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
-    if (message.contains(u" connection broke") && Current->FOnAsked)
-        Guard(Current->FOnAsked);
+    if (message.contains(u" connection broke") || message.contains(u" connection experienced a fatal error"))
+        RunOnMainThread([] {
+            if (Current && Current->FOnAsked)
+                Guard(Current->FOnAsked);
+        });
     FormerMessageHandler(type, context, message);
 }

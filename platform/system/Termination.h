@@ -10,17 +10,18 @@
 /// For a program with windows. While it lives, a request to end the process (by the desktop, a terminal that closes or
 /// another program) ends all event loops instead, that of a message too. A process has one at a time, on its main
 /// thread.
-class TTermination {
+class TTermination : public QObject {
 public:
-    Q_DISABLE_COPY_MOVE(TTermination)
-
     /// `onAsked` is for what must not be lost, and is called at once: the display server often ends at the same time or
     /// even first, and takes the process along. Work that lets the windows breathe goes on, and until it has ended
     /// `onAsked` is called again and again.
     explicit TTermination(std::function<void()> onAsked = {});
-    ~TTermination();
+    ~TTermination() override;
 
     bool IsAsked() const { return FAsked.IsSet(); }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     void EndLoops();

@@ -51,11 +51,14 @@ void StoreRowsUnasked(const TViewModelList& tabs, const QList<TDLSQLiteMetadata*
     for (TDLSQLiteMetadata* metadata : databases) {
         TDLSQLiteDatabase& database = *metadata->GetDatabase();
         for (TDataSet* rows : RowsOnShow(tabs, {metadata})) {
-            if (!rows->IsEditing() || database.IsBusy() || database.GetInTransaction())
+            if (!rows->GetActive() || database.IsBusy() || database.GetInTransaction())
                 continue;
             Guard([&] {
                 database.Execute(Format("pragma busy_timeout = %d", deadline.remainingTime()));
-                Guard([&] { rows->UpdateRecord(); });
+                // Not UpdateRecord: a window for one value begins the edit only when it hands that over.
+                Guard([&] { rows->DataEvent(deUpdateRecord); });
+                if (!rows->IsEditing())
+                    return;
                 // Else the editors would be asked for their texts again.
                 const TControlsDisabled disabled(*rows);
                 rows->CheckBrowseMode();

@@ -1,3 +1,4 @@
+#include "platform/rtl/MainThread.h"
 #include "platform/system/Files.h"
 #include "platform/system/Launchers.h"
 #include "platform/system/Machine.h"
@@ -159,19 +160,41 @@ TEST(StopFlag, SigtermWakesEveryWaitingThread)
 
 TEST(Termination, EndsNestedLoopsAndCallsAlsoWhenTheDisplayGoesFirst)
 {
-    int calls = 0;
-    const TTermination termination([&] { ++calls; });
-    // Qt's words, before it leaves through exit().
-    qWarning("The X11 connection broke (error 1). Did the X11 server die?");
-    EXPECT_EQ(calls, 1);
-    EXPECT_FALSE(termination.IsAsked());
-    QTimer::singleShot(0, [] {
-        EndProcess(getpid(), TEndProcess::Ask);
-        QEventLoop().exec();
-    });
-    QCoreApplication::exec();
-    EXPECT_TRUE(termination.IsAsked());
-    EXPECT_GT(calls, 1);
+    const std::function<void()> requests[] = {
+        [] { EndProcess(getpid(), TEndProcess::Ask); },
+        [] { QCoreApplication::quit(); }, // as the desktop's session manager does
+    };
+    for (const auto& request : requests) {
+        int calls = 0;
+        const TTermination termination([&] { ++calls; });
+        // Qt's words, before it leaves through exit().
+        qWarning("The X11 connection broke (error 1). Did the X11 server die?");
+        EXPECT_EQ(calls, 1);
+        EXPECT_FALSE(termination.IsAsked());
+        QTimer::singleShot(0, [&] {
+            request();
+            QEventLoop().exec();
+        });
+        QCoreApplication::exec();
+        EXPECT_TRUE(termination.IsAsked());
+        EXPECT_GT(calls, 1);
+    }
+}
+
+TEST(Termination, HearsOfALostDisplayOnAnyThreadAndCallsOnTheMainOne)
+{
+    for (const char* message : {"The Wayland connection broke. Did the Wayland compositor die?",
+                                "The Wayland connection experienced a fatal error: Protocol error"}) {
+        std::vector<bool> calls;
+        const TTermination termination([&] { calls.push_back(MainThread::IsCurrent()); });
+        auto display = std::async(std::launch::async, [&] {
+            qWarning("%s", message);
+            return calls.size(); // Qt ends the process now.
+        });
+        EXPECT_TRUE(WaitUntil([&] { return !calls.empty(); }));
+        EXPECT_EQ(display.get(), 1);
+        EXPECT_THAT(calls, ElementsAre(true));
+    }
 }
 
 TEST(Launchers, AreValidWhateverTheirArgumentsHold)
