@@ -9,31 +9,12 @@
 #include <QCloseEvent>
 #include <QLayout>
 #include <QScopeGuard>
-#include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
 
 namespace {
 
 QPointer<TForm> CurrentMainForm;
-
-/// Tells the end of the desktop session, which closes all windows, from a user who closes one.
-class TQuitWatch : public QObject {
-public:
-    static inline bool IsQuitting = false;
-
-    using QObject::QObject;
-
-protected:
-    bool eventFilter(QObject* receiver, QEvent* event) override
-    {
-        if (event->type() != QEvent::Quit || IsQuitting)
-            return false;
-        const QScopedValueRollback quitting(IsQuitting, true);
-        receiver->event(event);
-        return true;
-    }
-};
 
 /// Enter presses the focused button before the default one, and the look must not promise anything else.
 void MoveDefaultLook(const TForm& form, const QWidget* focused)
@@ -82,7 +63,6 @@ void TForm::MakeMainForm()
     CurrentMainForm = this;
     setWindowFlags(Qt::Window);
     setAttribute(Qt::WA_QuitOnClose);
-    qApp->installEventFilter(new TQuitWatch(this));
 }
 
 void TForm::SetFrame(TFormFrame frame)
@@ -208,9 +188,8 @@ void TForm::done(int code)
 
 void TForm::closeEvent(QCloseEvent* event)
 {
-    const auto close = [this] { return (TQuitWatch::IsQuitting || ConfirmDismissal()) && TryClose(mrCancel); };
     // Quitting closes all windows once more; one that is hidden has had its turn.
-    event->setAccepted(!isVisible() || GuardOr(false, close));
+    event->setAccepted(!isVisible() || GuardOr(false, [this] { return TryClose(mrCancel); }));
 }
 
 void TForm::keyPressEvent(QKeyEvent* event)
@@ -219,7 +198,7 @@ void TForm::keyPressEvent(QKeyEvent* event)
     QPushButton* button = plain ? ButtonFor(event->key()) : nullptr;
     if (!button)
         event->ignore();
-    else if (event->key() != Qt::Key_Escape || GuardOr(false, [this] { return ConfirmDismissal(); }))
+    else
         button->click();
 }
 

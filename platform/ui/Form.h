@@ -70,7 +70,7 @@ public:
     void done(int code) override;
 
 protected:
-    /// Only for Esc and the close box: unlike Cancel, they don't say what becomes of the work. False keeps it open.
+    /// Before Esc, Cancel or the close box drops what was typed. False keeps the form open.
     virtual bool ConfirmDismissal() { return true; }
     virtual bool CloseQuery();
     virtual void DoClose() { OnClose(this); }

@@ -258,16 +258,13 @@ void TfrmRecordEditor::ShowFocusedRow()
     FScrollArea->ensureWidgetVisible(focused, 0, 0);
 }
 
-bool TfrmRecordEditor::ConfirmDismissal()
+bool TfrmRecordEditor::ConfirmTakingBack(TDataSet& dataSet) const
 {
-    TDataSet* dataSet = FDataSource.GetDataSet();
     const bool hasChanges =
-        dataSet && dataSet->IsEditing() &&
-        (dataSet->GetModified() ||
-         std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText));
+        FIsBegunInGrid || dataSet.GetModified() ||
+        std::ranges::any_of(FRecordGroupBox->findChildren<TZentDBEditor*>(), &TZentDBEditor::HasTypedText);
     // Of a record that is gone nothing could be stored.
-    return !hasChanges || FIsBegunInGrid || !dataSet->RecordStillExists() ||
-           ConfirmLoss(Localize("Discard the changes?"));
+    return !hasChanges || !dataSet.RecordStillExists() || ConfirmLoss(Localize("Discard the changes?"));
 }
 
 bool TfrmRecordEditor::CloseQuery()
@@ -277,7 +274,7 @@ bool TfrmRecordEditor::CloseQuery()
         const bool isAccepted = GetModalResult() == mrOk;
         if (isAccepted && !IsInUntouchedRow(*dataSet))
             dataSet->CheckBrowseMode();
-        else if (isAccepted || !FIsBegunInGrid || ConfirmLoss(Localize("Discard the changes?")))
+        else if (isAccepted || ConfirmTakingBack(*dataSet))
             dataSet->TakeBack();
         else
             return false;

@@ -21,7 +21,6 @@ public:
     void Execute();
 
 protected:
-    bool ConfirmDismissal() override;
     bool CloseQuery() override;
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool next) override;
@@ -34,6 +33,7 @@ private:
     void GoToNextRecord();
     void DataChange();
     void ShowFocusedRow();
+    bool ConfirmTakingBack(TDataSet& dataSet) const;
 
     TDataSource FDataSource;
     QScrollArea* FScrollArea;

@@ -15,6 +15,8 @@ TFieldViewer::TFieldViewer(TField& field, const QString& name, const char* title
       FReadOnly(!field.GetCanModify()), FStatusBar(new TZentStatusBar(this)),
       FStatusPanelModified(FStatusBar->AddPanel())
 {
+    FDataSource.SetDataSet(field.GetDataSet());
+    FLink.SetDataSource(&FDataSource);
     layout()->addWidget(FStatusBar);
 }
 
@@ -51,9 +53,10 @@ void TFieldViewer::Accept()
         FCell.Write(GetValue());
 }
 
-bool TFieldViewer::ConfirmDismissal()
+bool TFieldViewer::CloseQuery()
 {
-    return !HasChanges() || ConfirmLoss(Localize("Discard the changes?"));
+    const bool dropsChanges = GetModalResult() != mrOk && HasChanges();
+    return (!dropsChanges || ConfirmLoss(Localize("Discard the changes?"))) && TSideButtonsForm::CloseQuery();
 }
 
 TZentLabel* TFieldViewer::AddStatusPanel(const QString& text)

@@ -2,6 +2,7 @@
 
 #include "lumbra/ui/grid/cells/StoredValue.h"
 #include "lumbra/views/viewers/SideButtonsForm.h"
+#include "platform/data/DataLink.h"
 
 class TField;
 class TZentLabel;
@@ -20,7 +21,7 @@ protected:
     /// The title is translated here, and followed by the field's name.
     TFieldViewer(TField& field, const QString& name, const char* title);
 
-    bool ConfirmDismissal() override;
+    bool CloseQuery() override;
 
     virtual bool IsModified() const = 0;
     /// What is to be stored.
@@ -49,11 +50,25 @@ protected:
     static QString InsertModeText(bool inserts);
 
 private:
+    /// Whoever stores the rows because the program has to end gets what was typed here too, without an OK.
+    class TLink : public TDataLink {
+    public:
+        explicit TLink(TFieldViewer& viewer) : FViewer(viewer) {}
+
+    protected:
+        void UpdateData() override { FViewer.Accept(); }
+
+    private:
+        TFieldViewer& FViewer;
+    };
+
     /// OK would write.
     bool HasChanges() const { return !FReadOnly && IsModified(); }
     void Accept();
 
     TShownCell FCell;
+    TDataSource FDataSource;
+    TLink FLink{*this};
     bool FReadOnly;
     TZentStatusBar* FStatusBar;
     TZentLabel* FStatusPanelModified;

@@ -17,6 +17,7 @@
 #include <QEvent>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QImageReader>
 #include <QScreen>
 
 namespace {
@@ -112,10 +113,14 @@ void TfrmImageView::Save()
     dialog->SetIsSaveDialog(true);
     dialog->SetTitle(Localize("Save image to file"));
     dialog->SetFilter(Localize(type.Description) + Format(" (*.%s)|*.%s", type.Name, type.Name));
+    dialog->SetDefaultExt(type.Extension());
     if (!dialog->Execute())
         return;
-    const QFileInfo chosen(dialog->GetFileName());
-    const QString fileName = chosen.dir().filePath(chosen.completeBaseName() + type.Extension());
+    QString fileName = dialog->GetFileName();
+    // Programs go by the ending, so that of another kind of picture is exchanged.
+    if (const QFileInfo chosen(fileName);
+        QImageReader::supportedImageFormats().contains(chosen.suffix().toLower().toLatin1()))
+        fileName = chosen.dir().filePath(chosen.completeBaseName() + type.Extension());
     if (MaySaveTo(fileName))
         WriteFileBytes(fileName, picture.GetFileBytes());
 }

@@ -1,3 +1,4 @@
+#include "lumbra/shell/run/ProgramRun.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Image.h"
 #include "lumbra/ui/grid/DBNavigator.h"
@@ -399,18 +400,19 @@ TEST_F(Viewers, APictureIsStoredAsABlobAndSurvivesFilesThatCannotBeLoaded)
     const TTempFolder& folder = Program.Folder();
     folder.Write("taken.png", "mine");
     const TDialogDriver user({[&](QDialog& dialog) {
-                                  for (const char* button : {"Load", "Load", "Save", "Save"})
+                                  for (const char* button : {"Load", "Load", "Save", "Save", "Save"})
                                       PressButton(dialog, button);
                                   EXPECT_ANY_THROW(static_cast<TFieldViewer&>(dialog).LoadFromFile(folder.Path()));
                                   PressButton(dialog, "OK");
                               },
                               Naming(folder.Write("good.png", Png(8))),
                               Naming(folder.Write("cut.png", Png(9).left(50))), Naming(folder.Path("taken.jpg")),
-                              Pressing("No"), Naming(folder.Path("new.jpg"))});
+                              Pressing("No"), Naming(folder.Path("new.jpg")), Naming(folder.Path("27.12.2026"))});
     TfrmImageView::EditImage(&Field("a"));
     EXPECT_THAT(failures.Messages(), ElementsAre(folder.Path("cut.png") + " is no picture, or a damaged one"));
     EXPECT_EQ(folder.Read("taken.png"), "mine");
     EXPECT_EQ(folder.Read("new.png"), Png(8));
+    EXPECT_EQ(folder.Read("27.12.2026.png"), Png(8));
     EXPECT_THAT(Stored("select typeof(a), hex(a) from t"), ElementsAre("blob|" + Hex(Png(8))));
 }
 
@@ -810,13 +812,14 @@ TEST_F(Viewers, WriteOnlyToTheRecordThatTheyShow)
         const QStringList after = [&] {
             const THandledFailures failures;
             const TDialogDriver user({[&](QDialog& viewer) {
-                QTest::keyClicks(viewer.focusWidget(), "mine");
-                RunShell(File, QString(change) + ';');
-                Rows().Refresh();
-                PressButton(viewer, "OK");
-                EXPECT_TRUE(viewer.isVisible()) << change;
-                PressButton(viewer, "Cancel");
-            }});
+                                          QTest::keyClicks(viewer.focusWidget(), "mine");
+                                          RunShell(File, QString(change) + ';');
+                                          Rows().Refresh();
+                                          PressButton(viewer, "OK");
+                                          EXPECT_TRUE(viewer.isVisible()) << change;
+                                          PressButton(viewer, "Cancel");
+                                      },
+                                      Pressing("Yes")});
             TfrmMemoView::EditText(&Field("s"));
             return Stored("select s from t");
         }();
@@ -824,7 +827,32 @@ TEST_F(Viewers, WriteOnlyToTheRecordThatTheyShow)
     }
 }
 
-TEST_F(Viewers, EscAndTheCloseBoxAskBeforeTypedTextIsDropped)
+TEST_F(Viewers, TypedTextIsStoredWhenTheProgramHasToEndBeforeAnOK)
+{
+    struct TCase {
+        std::function<void()> Begin;
+        const char* Stored;
+    };
+    const TCase cases[] = {
+        {[] {}, "typed|old"},
+        {[this] { Rows().Edit(), Field("b").SetAsString("new"); }, "typed|new"},
+        {[this] { Rows().Append(); }, "typed|"},
+    };
+    for (const TCase& each : cases) {
+        Open("create table t(a text, b text); insert into t values ('', 'old')");
+        each.Begin();
+        const TDialogDriver user({[&](QDialog& viewer) {
+                                      QTest::keyClicks(viewer.focusWidget(), "typed");
+                                      Program.Main().ProgramRun().PrepareUnaskedEnd();
+                                      EXPECT_EQ(RunShell(File, "select * from t;").last(), each.Stored);
+                                      viewer.reject();
+                                  },
+                                  Pressing("Yes")});
+        TfrmMemoView::EditText(&Field("a"));
+    }
+}
+
+TEST_F(Viewers, EscCancelAndTheCloseBoxAskOnceBeforeTypedTextIsDropped)
 {
     struct TCase {
         void (*Edit)(TField*);
@@ -841,7 +869,7 @@ TEST_F(Viewers, EscAndTheCloseBoxAskBeforeTypedTextIsDropped)
                            {editNewRecord, "Backspace"}};
     Open("create table t(a text); insert into t values ('old')");
     for (const TCase& each : cases) {
-        for (const TStep& leave : {Pressing(Qt::Key_Escape), Closing()}) {
+        for (const TStep& leave : {Pressing(Qt::Key_Escape), Pressing("Cancel"), Closing()}) {
             const TStep typeAndLeave = [&](QDialog& form) {
                 QTest::keyClicks(form.focusWidget(), "1");
                 leave(form);
@@ -854,13 +882,8 @@ TEST_F(Viewers, EscAndTheCloseBoxAskBeforeTypedTextIsDropped)
                     QTest::keySequence(form.focusWidget(), QKeySequence(key));
                 leave(form);
             };
-            const TStep typeAndCancel = [](QDialog& form) {
-                QTest::keyClicks(form.focusWidget(), "1");
-                PressButton(form, "Cancel");
-            };
-            const TDialogDriver user(
-                {typeAndLeave, Pressing("No"), Pressing("Yes"), undoAndLeave, leave, typeAndCancel});
-            for (int opened = 0; opened < 4; ++opened)
+            const TDialogDriver user({typeAndLeave, Pressing("No"), Pressing("Yes"), undoAndLeave, leave});
+            for (int opened = 0; opened < 3; ++opened)
                 each.Edit(&Field("a"));
             EXPECT_THAT(Stored("select a from t"), ElementsAre("old"));
         }

@@ -133,35 +133,23 @@ TEST(Form, FailingHandlerKeepsTheFormOpen)
     EXPECT_EQ(failures.Messages(), QStringList{"disk full"});
 }
 
-TEST(Form, OnlyEscapeAndTheCloseBoxAskBeforeDismissal)
+TEST(Form, EscCancelAndTheCloseBoxAskOnceAndAnswerCancel)
 {
-    class TAskingForm : public TSampleForm {
-    public:
-        int Asked = 0;
-
-    protected:
-        bool ConfirmDismissal() override { return ++Asked % 2 == 0; }
-    };
-    TAskingForm form;
-    TDialogDriver user({[](QDialog& dialog) {
-                            PressKey(dialog, Qt::Key_Escape);
-                            EXPECT_TRUE(dialog.isVisible());
-                            PressKey(dialog, Qt::Key_Escape);
-                        },
-                        Pressing("Cancel"), Pressing(Qt::Key_Return)});
-    EXPECT_EQ(form.ShowModal(), mrCancel);
-    EXPECT_EQ(form.ShowModal(), mrCancel);
-    EXPECT_EQ(form.ShowModal(), mrOk);
-    EXPECT_EQ(form.Asked, 2);
-
-    form.MakeMainForm();
-    ShowActive(form);
-    form.close();
-    EXPECT_TRUE(form.isVisible());
-    QTimer::singleShot(0, &form, &QCoreApplication::quit); // as the desktop's session manager does
-    QTimer::singleShot(std::chrono::seconds(20), &form, [] { QApplication::exit(1); });
-    EXPECT_EQ(QApplication::exec(), 0);
-    EXPECT_EQ(form.Asked, 3);
+    for (const TDialogDriver::TStep& dismiss : {Pressing(Qt::Key_Escape), Pressing("Cancel"), Closing()}) {
+        TSampleForm form;
+        int asked = 0;
+        form.OnCloseQuery = [&](QObject*, bool& canClose) {
+            canClose = ++asked == 2;
+            EXPECT_EQ(form.GetModalResult(), mrCancel);
+        };
+        const TDialogDriver user({[&](QDialog& dialog) {
+            dismiss(dialog);
+            EXPECT_TRUE(dialog.isVisible());
+            dismiss(dialog);
+        }});
+        EXPECT_EQ(form.ShowModal(), mrCancel);
+        EXPECT_EQ(asked, 2);
+    }
 }
 
 TEST(Form, CloseQueryMayFreeTheForm)
