@@ -8,6 +8,7 @@
 #include "lumbra/views/common/Bindings.h"
 #include "lumbra/views/data/SQLiteDBGrid.h"
 #include "platform/rtl/Localize.h"
+#include "platform/rtl/MainThread.h"
 
 TfrmTableValueSelector::TfrmTableValueSelector(TDLSQLiteDatabase& database, const TQualifiedName& table,
                                                const QString& fieldName)
@@ -22,6 +23,10 @@ TfrmTableValueSelector::TfrmTableValueSelector(TDLSQLiteDatabase& database, cons
     FDataSource.SetDataSet(&FQuery);
     CreateGrid();
     AddOkAndCancel()->SetDefault(true);
+    OnCloseQuery = {this, [this](QObject*, bool&) {
+                        if (GetModalResult() == mrOk)
+                            FQuery.CheckRowIsChosen();
+                    }};
 }
 
 void TfrmTableValueSelector::CreateGrid()
@@ -55,6 +60,15 @@ void TfrmTableValueSelector::GoToKey(const QVariant& key)
         RunStoppable(&FQuery, [&] { FQuery.Locate(QuoteName(FFieldName), IsRawText(key) ? StoredText(key) : key); });
 }
 
+/// A record is known by its name, not by its number.
+void TfrmTableValueSelector::GoToFirstText()
+{
+    const auto isText = [](const TField* field) { return TextFieldTypes.Contains(field->GetDataType()); };
+    const auto text = std::ranges::find_if(FQuery.GetFields(), isText);
+    if (text != FQuery.GetFields().end())
+        FQuery.DataEvent(deFocusField, *text);
+}
+
 bool TfrmTableValueSelector::SelectTableValue(TDLSQLiteDatabase& database, const TQualifiedName& table,
                                               const QString& fieldName, QVariant& value)
 {
@@ -64,6 +78,8 @@ bool TfrmTableValueSelector::SelectTableValue(TDLSQLiteDatabase& database, const
         form->FQuery.Open();
         form->GoToKey(value);
     }
+    // Behind the grid's own call that makes its columns.
+    MainThread::Post([&form = *form] { form.GoToFirstText(); }, form->findChild<TSQLiteDBGrid*>());
     if (form->ShowModal() != mrOk || form->FQuery.IsEmpty())
         return false;
     const QVariant chosen = form->CurrentKey();

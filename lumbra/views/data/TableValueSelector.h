@@ -20,6 +20,7 @@ private:
     void CreateGrid();
     QVariant CurrentKey();
     void GoToKey(const QVariant& key);
+    void GoToFirstText();
 
     TDLQuery FQuery;
     TDataSource FDataSource;

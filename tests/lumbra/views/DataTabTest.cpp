@@ -159,8 +159,8 @@ TEST_F(DataTab, TheEmptyRowBehindATypedOneHoldsBackNoReload)
     EXPECT_TRUE(WaitUntil([this] { return Grid().GetView().model()->index(0, Column("price").Index).data() == "2"; }));
     EXPECT_EQ(Rows().GetState(), dsInsert);
 
-    Program.Main().CurrentDatabase()->Execute("alter table t rename name to item");
-    ASSERT_TRUE(WaitUntil([this] { return Rows().FindField("item"); }));
+    Program.Main().CurrentDatabase()->Execute("alter table t rename price to cost");
+    ASSERT_TRUE(WaitUntil([this] { return Rows().FindField("cost"); }));
     ProcessEvents();
     TypeKeys(Program.Form(), "tack⇥3⇥");
     View().RefreshButton().click();
@@ -391,9 +391,8 @@ TEST_F(DataTab, AnEmptiedForeignKeyRefersToNothing)
 
 TEST_F(DataTab, TheRecordOfAForeignKeyIsFoundByTypingItsName)
 {
-    const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "→Hulda"); };
+    const auto typeKeys = [](QDialog& dialog) { TypeKeys(dialog, "Hulda"); };
     const auto compose = [](QDialog& dialog) {
-        TypeKeys(dialog, "→");
         QInputMethodEvent word;
         word.setCommitString("Hulda");
         QCoreApplication::sendEvent(dialog.focusWidget(), &word);

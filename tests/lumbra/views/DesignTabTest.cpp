@@ -169,8 +169,6 @@ TEST_P(DesignedObjects, ATableIsCreatedChangedAndRenamed)
     Add("Triggers", "Triggers",
         {Entering({{"TriggerName", "logged"}, {"DatabaseEvent", "INSERT"}, {"TriggerBody", "select 1;"}})});
     const auto describeKey = [](QDialog& form) {
-        QInputMethodEvent composing("ni", {});
-        QCoreApplication::sendEvent(&Control(form, "ChildKey"), &composing);
         QTest::mouseClick(&Control(form, "ChildKey"), Qt::LeftButton);
         Entering({{"ParentTableName", "parent"}, {"OnDeleteAction", "CASCADE"}})(form);
     };
@@ -179,7 +177,7 @@ TEST_P(DesignedObjects, ATableIsCreatedChangedAndRenamed)
         PressButton(form, "Add->");
         PressButton(form, "OK");
     };
-    Add("Foreign Keys", "ForeignKeys", {describeKey, Pressing("Cancel"), chooseSecondColumn});
+    Add("Foreign Keys", "ForeignKeys", {describeKey, chooseSecondColumn});
     Press("Apply");
 
     EXPECT_FALSE(IsModified());
@@ -408,6 +406,26 @@ TEST_F(DesignTab, ANewTableCanReferToItself)
     Add("Columns", "Fields", {Entering({{"FieldName", "id"}})});
     Add("Foreign Keys", "ForeignKeys", {Entering({{"ParentTableName", "staff"}})});
     EXPECT_THAT(Choices(*Table().GetForeignKeys()->GetItems(0), "ParentKey"), ElementsAre("id"));
+    Press("Cancel");
+}
+
+TEST_F(DesignTab, AColumnOfAKeyIsChosenByTypingItsName)
+{
+    Program.OpenNew("create table t(id, [the city], customer)");
+    Open("t");
+    const THandledFailures failures;
+    const auto typeNames = [](QDialog& form) {
+        Control(form, "ChildKey").setFocus();
+        TypeKeys(form, "costumer, id");
+        PressButton(form, "OK");
+        EXPECT_TRUE(form.isVisible());
+        CheckedCast<QLineEdit>(&Control(form, "ChildKey"))->selectAll();
+        TypeKeys(form, "customer, the city,");
+        PressButton(form, "OK");
+    };
+    Add("Foreign Keys", "ForeignKeys", {typeNames});
+    EXPECT_THAT(failures.Messages(), ElementsAre("There is no column costumer."));
+    EXPECT_THAT(Table().GetForeignKeys()->GetItems(0)->GetChildKey()->Lines(), ElementsAre("customer", "the city"));
     Press("Cancel");
 }
 

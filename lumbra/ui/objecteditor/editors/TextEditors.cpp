@@ -97,20 +97,27 @@ void BindMemo(const TEditorRow& row, Memo& memo, void (Memo::*selectAll)())
                      }};
 }
 
+QStringList ReadNames(const QString& text)
+{
+    QStringList names = SplitIdentifierList(text, u',');
+    names.removeAll(QString());
+    return names;
+}
+
 std::optional<QStringList> AskForNames(QStringList names, const QStringList& available, const QString& label)
 {
     if (available.isEmpty()) {
         const std::optional<QString> typed = GenericTextInput(label, label, {}, JoinQuotedNames(names));
-        return typed ? std::optional(SplitIdentifierList(*typed, u',')) : std::nullopt;
+        return typed ? std::optional(ReadNames(*typed)) : std::nullopt;
     }
     return SelectFields(available, available, names, Localize("Select %s", label)) ? std::optional(names)
                                                                                    : std::nullopt;
 }
 
-/// Shows what a dialog has chosen. It looks like any other edit, so a click or a letter asks for that dialog.
-class TChosenTextEdit : public TZentEdit {
+/// Names can be typed there, and a click asks for the dialog that offers them.
+class TNamesEdit : public TZentEdit {
 public:
-    explicit TChosenTextEdit(QWidget* parent) : TZentEdit(parent) { setReadOnly(true); }
+    using TZentEdit::TZentEdit;
 
     TNotifyEvent OnChoose;
 
@@ -121,21 +128,36 @@ protected:
         if (event->button() == Qt::LeftButton && !hasSelectedText())
             Guard([this] { OnChoose(this); });
     }
+};
 
-    void keyPressEvent(QKeyEvent* event) override
+/// A typed name must be one on offer: SQLite takes a trigger for a column that doesn't exist, and never runs it.
+class TNamesHelper : public TPropertyEditorHelper {
+public:
+    TNamesHelper(const TEditorRow& row, TNamesEdit& edit)
+        : TPropertyEditorHelper(
+              row, [&edit](TPropertyEditorHelper& value) { ShowText(edit, JoinQuotedNames(LinesOf(value))); }),
+          FGetItems(row.Descriptor.OnGetItems), FEdit(edit)
+    {}
+
+    QStringList GetAvailable()
     {
-        if (event->text().isEmpty() || !event->text().front().isPrint() || (event->modifiers() & Qt::AltModifier))
-            return TZentEdit::keyPressEvent(event);
-        Guard([this] { OnChoose(this); });
+        TStringList available;
+        FGetItems(this, GetSource(), available);
+        return available.Lines();
     }
 
-    /// Some input methods compose words in a read-only edit too, and Qt would show them there.
-    void inputMethodEvent(QInputMethodEvent* event) override
+    void EndEdit() override
     {
-        event->ignore();
-        if (!event->preeditString().isEmpty() || !event->commitString().isEmpty())
-            Guard([this] { OnChoose(this); });
+        const QStringList available = FEdit.isModified() ? GetAvailable() : QStringList();
+        for (const QString& name : LinesOf(*this)) {
+            if (!available.isEmpty() && IndexOfChoice(available, name) < 0)
+                throw Exception(Localize("There is no column %s.", QuoteNameIfNeeded(name)));
+        }
     }
+
+private:
+    TGetItemsEvent FGetItems;
+    TNamesEdit& FEdit;
 };
 
 /// Knows whether the spin edit holds digits that it has not handed over.
@@ -276,18 +298,19 @@ bool TVclFieldListPropertyEditor::HandlesProperty(const TPropertyInfo&, const TP
 
 void TVclFieldListPropertyEditor::Build(const TEditorRow& row) const
 {
-    auto* edit = new TChosenTextEdit(&row.Panel);
+    auto* edit = new TNamesEdit(&row.Panel);
+    edit->setReadOnly(row.IsReadOnly());
     row.FillWithEdit(*edit);
-    auto* helper = new TPropertyEditorHelper(
-        row, [edit](TPropertyEditorHelper& value) { ShowText(*edit, JoinQuotedNames(LinesOf(value))); });
+    auto* helper = new TNamesHelper(row, *edit);
+    edit->OnChange = {helper, [=](QObject*) {
+                          TStringList names(ReadNames(edit->text()));
+                          helper->WriteTyped(QVariant::fromValue<QObject*>(&names));
+                      }};
 
-    const auto choose = [helper, getItems = row.Descriptor.OnGetItems,
-                         label = row.Descriptor.GetValue("Label")](QObject*) {
+    const auto choose = [helper, label = row.Descriptor.GetValue("Label")](QObject*) {
         TStringList chosen;
         helper->WriteAnswer([&]() -> TAnswer {
-            TStringList available;
-            getItems(helper, helper->GetSource(), available);
-            const std::optional<QStringList> names = AskForNames(LinesOf(*helper), available.Lines(), label);
+            const std::optional<QStringList> names = AskForNames(LinesOf(*helper), helper->GetAvailable(), label);
             if (!names)
                 return std::nullopt;
             chosen.SetLines(*names);
