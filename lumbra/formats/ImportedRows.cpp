@@ -80,12 +80,20 @@ void TImportedRows::HideTakenNumbers(TDataSet& target)
     const TTableInfoRec& table = statement->GetTableInfoRecs().first();
     for (const TField* key : target.GetFields()) {
         TField* source = statement->HoldsRowID(*key) ? FDataSet.FindField(key->GetFieldName()) : nullptr;
-        const QString sql =
-            Format("SELECT 1 FROM %s WHERE %s = ?", QuoteQualifiedName(table.DatabaseName, table.TableName),
-                   QuoteName(key->GetOrigin()));
-        for (qint64 row = 0; source && source->GetVisible() && row < GetRowCount(); ++row) {
-            const QVariant number = source->ValueIn(ReadRow(row));
-            source->SetVisible(VarIsNull(number) || !statement->GetDatabase()->ReadRow(sql, {number}));
+        const QString name = QuoteName(key->GetOrigin());
+        const QString sql = Format("SELECT min(%s) FROM %s WHERE %s >= ?", name,
+                                   QuoteQualifiedName(table.DatabaseName, table.TableName), name);
+        QList<qint64> numbers;
+        for (qint64 row = 0; source && row < GetRowCount(); ++row) {
+            if (const auto number = TryStrToInt64(VarToStr(source->ValueIn(ReadRow(row)))))
+                numbers.append(*number);
+        }
+        std::ranges::sort(numbers);
+        // Below the next number of the table all are free. To ask for each of many records would take seconds.
+        for (auto number = numbers.cbegin(); number != numbers.cend() && source->GetVisible();) {
+            const QVariant taken = statement->GetDatabase()->ReadValue(sql, {*number});
+            number = VarIsNull(taken) ? numbers.cend() : std::lower_bound(number, numbers.cend(), VarToInt64(taken));
+            source->SetVisible(number == numbers.cend() || *number != VarToInt64(taken));
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "lumbra/formats/ExportToText.h"
 #include "lumbra/formats/RowSnapshot.h"
 #include "lumbra/formats/TextDetection.h"
+#include "lumbra/formats/TextParser.h"
 #include "lumbra/schema/WaitCursor.h"
 #include "lumbra/ui/grid/clipboard/Clipboard.h"
 #include "platform/rtl/Guard.h"
@@ -178,6 +179,15 @@ bool IsColumnOfNumbers(const QByteArray& text)
     return column.match(QString::fromUtf8(text)).hasMatch();
 }
 
+/// Of one column. In any other text quotes are characters like all others.
+bool IsCSV(TBuffer text)
+{
+    TCSVParser parser(std::move(text), {});
+    while (!parser.Eof() && parser.GetLastError().isEmpty())
+        parser.ReadValues();
+    return parser.GetLastError().isEmpty();
+}
+
 QChar FindDelimiter(const QByteArray& text, const TEncoding& encoding)
 {
     // A single column has no delimiter, but perhaps names with a comma or a quote.
@@ -187,7 +197,8 @@ QChar FindDelimiter(const QByteArray& text, const TEncoding& encoding)
     QBuffer stream;
     stream.setData(text);
     stream.open(QIODevice::ReadOnly);
-    return DetectDelimiter(stream, encoding);
+    const QChar delimiter = DetectDelimiter(stream, encoding);
+    return delimiter.isNull() && !IsCSV(TBuffer(stream, encoding)) ? u'\t' : delimiter;
 }
 
 /// People write a list with a blank behind each comma.

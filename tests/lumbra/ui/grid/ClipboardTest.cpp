@@ -183,6 +183,8 @@ TEST(GridClipboard, PastedTextIsReadByTheTypeOfItsDestination)
          {"'1.10'|1234.5|NULL", "'1E5'|NULL|NULL", "'x''41'''|1234|NULL"}},
         {"s;n;b\n007;1,5;''\n\"\";;x'41'\n;1.234;\n", {"'007'|1.5|X''", "''|NULL|X'41'", "NULL|1234|NULL"}},
         {"s\nSmith, John\nDoe, Jane\n", {"'Smith, John'|7|NULL", "'Doe, Jane'|7|NULL"}},
+        {"s\nScreen 24\"\n\"El Rey\" SA\n", {"'Screen 24\"'|7|NULL", "'\"El Rey\" SA'|7|NULL"}},
+        {"s\n\"Smith, John\"\n\"5\"\" pipe\"\n", {"'Smith, John'|7|NULL", "'5\" pipe'|7|NULL"}},
         {"unknown\n1\n", {}}};
     for (const auto& [text, rows] : cases) {
         TTestDatabase db("create table t(s text, n numeric default 7, b blob)");
@@ -341,6 +343,27 @@ TEST(GridClipboard, AColumnOfDecimalCommasIsOneColumn)
         QLocale::setDefault(QLocale(locale));
         QGuiApplication::clipboard()->setText(text);
         EXPECT_EQ(ReadRowsFromClipboard(TDLMemDataSet())->GetDataSet().GetFieldCount(), columns) << text;
+    }
+}
+
+TEST(GridClipboard, CopiedNumbersAreOfferedUnlessTheTableHasOneOfThem)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {{"(5), (7), (null), (9)", "(1), (6), (8)", true},
+                                                                {"(9), (7), (2), (5)", "(1), (6), (20)", true},
+                                                                {"(2), (9), (7), (6)", "(1), (6), (20)", false},
+                                                                {"(-4), (3), (0)", "(0)", false},
+                                                                {"(5), (6), (7), (8)", "(8)", false},
+                                                                {"(5), (6)", "(1)", true}};
+    for (const auto& [copied, present, isOffered] : cases) {
+        TTestDatabase db(Format("create table s(id integer); insert into s values %s;"
+                                "create table t(id integer primary key); insert into t values %s",
+                                copied, present));
+        TOpenTable source(db, "s");
+        CopyDataSetToClipboard(source, {}, {});
+        TOpenTable table(db, "t");
+        const auto rows = ReadRowsFromClipboard(table);
+        rows->HideTakenNumbers(table);
+        EXPECT_EQ(rows->GetDataSet().FieldByName("id").GetVisible(), isOffered) << copied << " into " << present;
     }
 }
 
