@@ -232,11 +232,8 @@ void TCellEditing::Write(const QVariant& value)
     const QModelIndex current = FView.GetCurrentCell();
     const QModelIndex cell = FEditor ? current.siblingAtColumn(FCell.column()) : current;
     const TNotifyEvent onChange = FData.Columns.value(cell.column()).Properties.OnChange;
-    const QString former = cell.data(Qt::EditRole).toString();
     if (!WriteToRecord(cell, value))
         throw EAbort();
-    if (!former.isEmpty() && former != value.toString())
-        FTypedOver = {former, value.toString()};
     onChange(&FGrid);
 }
 
@@ -398,19 +395,14 @@ bool TCellEditing::StoreRow()
     return true;
 }
 
-/// The last value that was typed over is named, since nothing else holds it any more.
 bool TCellEditing::ExplainUndo() const
 {
     const TDataSet* dataSet = FData.GetWritableDataSet();
     if (!dataSet)
         return false;
-    const QString text = dataSet->GetModified() ? Localize("Esc takes back what you have typed in this row.")
-                         : FTypedOver.Former.isEmpty()
-                             ? Localize("What is stored can't be taken back.")
-                             : Localize("What is stored can't be taken back: you have last typed \"%s\" over "
-                                        "\"%s\".",
-                                        FTypedOver.Typed, FTypedOver.Former);
-    ShowMessageDlg(text, mtInformation);
+    ShowMessageDlg(dataSet->GetModified() ? Localize("Esc takes back what you have typed in this row.")
+                                          : Localize("What is stored can't be taken back."),
+                   mtInformation);
     return true;
 }
 

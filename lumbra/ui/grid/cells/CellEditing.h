@@ -92,9 +92,4 @@ private:
     bool FIsOpenedByText = false;
     bool FClickedInside = false;
     bool FBeginningEdit = false;
-    /// The last value that was typed over, for ExplainUndo.
-    struct {
-        QString Former;
-        QString Typed;
-    } FTypedOver;
 };
