@@ -17,6 +17,25 @@ namespace {
 constexpr int InstructionsPerProgress = 100;
 constexpr std::chrono::milliseconds LockTimerInterval(100);
 
+/// Only the main file takes the whole connection with it, and what that held in memory, such as temporary tables.
+void Reopen(TDLSQLiteDatabase& database, const TOpenSchema& file)
+{
+    if (file.Name != u"main") {
+        const QByteArray key = database.GetEncryptionKeys(file.Name);
+        database.Detach(QuoteName(file.Name));
+        database.Execute("pragma query_only = off");
+        return database.Attach(file.FileName, QuoteName(file.Name), key);
+    }
+    const QList<TOpenSchema> schemas = database.GetDatabases();
+    database.Close();
+    database.Open();
+    for (const TOpenSchema& schema : schemas) {
+        const QByteArray key = database.GetEncryptionKeys(schema.Name);
+        if (!schema.FileName.isEmpty() && !database.IsKnownDatabase(schema.Name))
+            Guard([&] { database.Attach(schema.FileName, QuoteName(schema.Name), key); });
+    }
+}
+
 } // namespace
 
 TDLSQLiteDatabase::TDLSQLiteDatabase(QObject* owner) : TBaseDatabase(owner)
@@ -270,8 +289,14 @@ void TDLSQLiteDatabase::ObeyKeyPragma(const TKeyPragma& pragma)
         throw CreateError(Localize("Unknown database %s", pragma.Schema));
     CheckReady();
     ResetHandles();
-    const TWorkerConnections::TPause pause(GetWorkerConnections());
-    ChangeKey(TOpenSchema(*open), pragma);
+    const TOpenSchema schema = *open;
+    try {
+        const TWorkerConnections::TPause pause(GetWorkerConnections());
+        ChangeKey(schema, pragma);
+    } catch (const EKeyLeftBehind&) {
+        Guard([&] { Reopen(*this, schema); });
+        throw;
+    }
 }
 
 void TDLSQLiteDatabase::ChangeKey(const TOpenSchema& schema, const TKeyPragma& pragma)

@@ -35,6 +35,13 @@ void TKeyChange::Rekey(const QByteArray& key)
     const int witness = ReadAsOther(key);
     if (HasTaken(key, witness))
         return;
+    // SQLCipher does not even begin to add or to remove encryption.
+    if (!key.isEmpty() && !FFormerKey.isEmpty()) {
+        const ESQLiteException failure = NotChanged(witness);
+        // A row that is stored while the connection closes would be written with the new key.
+        Run("pragma query_only = on");
+        throw EKeyLeftBehind(failure);
+    }
     UseKey(FFormerKey);
     throw NotChanged(witness);
 }

@@ -7,10 +7,17 @@
 
 class TDLSQLiteDatabase;
 
+/// The file has kept its key, but the connection may go on writing with the new one: SQLCipher 4 takes no other while
+/// it is open.
+class EKeyLeftBehind : public ESQLiteException {
+public:
+    explicit EKeyLeftBehind(const ESQLiteException& failure) : ESQLiteException(failure) {}
+};
+
 /// Changes the encryption key of one schema. Libraries report success for files that they have left as they were,
 /// and after a failure they go on writing with the new key; so nothing is begun that could not be taken back, and
 /// another connection tells what has become of the file. Failures are ESQLiteException: file and connection then
-/// have the key that they had before.
+/// have the key that they had before, but for EKeyLeftBehind.
 class TKeyChange {
 public:
     /// The connection's statements have been reset, and its workers pause.

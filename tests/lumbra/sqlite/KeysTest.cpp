@@ -193,6 +193,11 @@ TEST(Keys, AreNotChangedOnAFullDisk)
         for (const int freeBytes : {35'000, 50'000}) {
             TSecrets db;
             db->Execute(Format("pragma journal_mode = %s", mode));
+            // It is stored when the connection closes, and must not be with the new key.
+            TOpenTable table(db, "t");
+            table.Edit();
+            table.FieldByName("name").SetAsString("typed");
+            const THandledFailures refused;
             {
                 const TFullDisk full(freeBytes);
                 EXPECT_THROW(db->Execute("pragma rekey = 'new'"), ESQLiteException) << mode << freeBytes;
@@ -200,6 +205,18 @@ TEST(Keys, AreNotChangedOnAFullDisk)
             ExpectFormerKeys(db);
         }
     }
+}
+
+TEST(Keys, ThatAnAttachedFileKeepsCostTheOthersNothing)
+{
+    TSecrets db;
+    db->Execute("create temp table kept(a)");
+    {
+        const TFullDisk full(35'000);
+        EXPECT_THROW(db->Execute("pragma own.rekey = 'new'"), ESQLiteException);
+    }
+    EXPECT_TRUE(db->TableExists("temp.kept"));
+    ExpectFormerKeys(db);
 }
 
 TEST(Keys, NobodyBelievesThatAPlainLibraryEncrypts)
