@@ -17,6 +17,8 @@ constexpr qsizetype ReplySize = 16384;
 constexpr qint64 LargestInput = 65500;
 constexpr int DropLimitMs = 10'000;
 constexpr int DropPauseMs = 100;
+/// How a server says that a restored database lacks indexes.
+constexpr char NotOnline[] = "Database is not online";
 
 struct TServiceReply {
     QByteArrayView Output; ///< valid until the next request
@@ -191,15 +193,23 @@ void TFirebirdServices::Restore(QIODevice& source, const QString& newDatabase, c
                           .ServiceText(isc_spb_bkp_file, "stdin")
                           .ServiceNumber(isc_spb_options, isc_spb_res_create)
                           .Tag(isc_spb_verbose));
-        FeedRestore(session, source, [&](const QString& line) {
+        const auto note = [&](const QString& line) {
             created |= line.contains("created database");
             finished |= line.contains("finishing, closing, and going home");
-            closed |= line.contains("Database is not online");
+            closed |= line.contains(NotOnline);
             if (line.contains("cannot commit index") || line.contains("gbak: ERROR:"))
                 complaints << line;
             if (onLine)
                 onLine(line);
-        });
+        };
+        try {
+            FeedRestore(session, source, note);
+        } catch (const EFirebirdError& failure) {
+            // Newer servers raise what others say in their last lines.
+            if (!failure.Message().contains(NotOnline))
+                throw;
+            note(failure.Message());
+        }
         if (!finished)
             throw EFirebirdError("Cannot " + action + ": the server stopped before the end of the backup");
     } catch (const std::exception& failure) {

@@ -7,6 +7,7 @@
 #include <QByteArray>
 #include <QDate>
 
+#include <cerrno>
 #include <ibase.h>
 
 /// Day 0 of Firebird's dates, and the unit of its times of day.
@@ -20,6 +21,13 @@ QString DecodeMessage(QByteArrayView bytes);
 /// To be called before anything is attached.
 void PrepareClientLibrary();
 
+/// For each call into the library: version 4.0 reads folders in a loop that goes on for as long as errno is EINTR, and
+/// an interrupted wait leaves that behind.
+inline void ForgetInterruption()
+{
+    errno = 0;
+}
+
 /// The status vector of a call into the client library: pass it as the first argument, then check it.
 /// While it lives, the connection counts as waiting for its server.
 class TStatus {
@@ -30,6 +38,7 @@ public:
 
     operator ISC_STATUS*()
     {
+        ForgetInterruption();
         FWatch.CountCall();
         return FVector;
     }

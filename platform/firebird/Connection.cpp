@@ -41,6 +41,26 @@ void TFirebirdConnection::StartTransaction(const TFirebirdTransactionOptions& op
     TStatus status(FWatch);
     isc_start_transaction(status, &FTransaction, 1, &FDatabase, block.Size(), block.Data());
     status.Check("start a transaction");
+    if (options.Read == TFirebirdRead::WaitForChanges && PassesChanges()) {
+        AbandonTransaction();
+        throw EFirebirdError("The Firebird server of " + FConnectionText +
+                             " passes over rows that are still being written. Set ReadConsistency = 0 in its "
+                             "firebird.conf, and restart it");
+    }
+}
+
+/// Whether the transaction reads past open rows. With a Firebird 4 server all do, whatever they have asked for, unless
+/// its own settings forbid that.
+bool TFirebirdConnection::PassesChanges()
+{
+    // Older headers have no name for the second.
+    constexpr char readConsistency[] = {isc_info_tra_read_committed, 2};
+    constexpr char isolation = isc_info_tra_isolation;
+    QByteArray reply(16, '\0');
+    isc_transaction_info(TStatus(FWatch), &FTransaction, sizeof isolation, &isolation, static_cast<short>(reply.size()),
+                         reply.data());
+    TInfoReader reader(reply);
+    return reader.Tag() == isolation && reader.Value() == QByteArrayView(readConsistency, sizeof readConsistency);
 }
 
 void TFirebirdConnection::Commit()

@@ -16,7 +16,8 @@ enum class TFirebirdRead {
     /// The last committed version of each row.
     Committed,
     /// Waits for rows that another transaction is changing. Whoever walks by a change counter needs this:
-    /// the counter is drawn before the commit, so a row committed late would be passed for good.
+    /// the counter is drawn before the commit, so a row committed late would be passed for good. Refused by a server
+    /// that would not wait.
     WaitForChanges
 };
 
@@ -54,6 +55,7 @@ public:
 private:
     friend class TFirebirdQuery;
     void AbandonTransaction() noexcept;
+    bool PassesChanges();
 
     QString FConnectionText;
     TFirebirdCharset FCharset;

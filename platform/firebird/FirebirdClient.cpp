@@ -12,5 +12,6 @@ TFirebirdClient::~TFirebirdClient()
 {
     constexpr unsigned limitMs = 5000;
     SetFirebirdPatience({});
+    ForgetInterruption();
     fb_shutdown(limitMs, fb_shutrsn_app_stopped);
 }

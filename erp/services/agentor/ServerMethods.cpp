@@ -144,6 +144,8 @@ void TServerMethods1::RunQuery(const TQueryMethod& method, TRestCall& call) cons
                    ? erp.Open(method.Sql, params)
                    : ReadChanges(erp, method.HighestCounter, method.Sql, params, FPatience).Rows;
     });
+    if (!rows)
+        FFrame.GetLog().Registra(method.Name + " --> " + erro);
     if (!rows && !method.ErrorFile.isEmpty())
         WriteErrorFile(method, call, erro);
     AddErroAndTable(call.Result, erro, rows);

@@ -3,11 +3,33 @@
 #include "tests/support/Testing.h"
 #include "tests/support/firebird/TestFirebird.h"
 
+#include <QScopedValueRollback>
+
+#include <algorithm>
 #include <csignal>
+#include <dlfcn.h>
 #include <future>
+#include <ibase.h>
 
 using namespace std::chrono_literals;
 using testing::HasSubstr;
+
+namespace {
+
+/// Lets transactions look like those of a Firebird 4 server with its own settings, which the tests don't have.
+bool IsReadConsistent = false;
+
+} // namespace
+
+extern "C" ISC_STATUS isc_transaction_info(ISC_STATUS* status, isc_tr_handle* transaction, short itemsSize,
+                                           const char* items, short replySize, char* reply)
+{
+    static const auto ask = reinterpret_cast<decltype(&isc_transaction_info)>(dlsym(RTLD_NEXT, "isc_transaction_info"));
+    if (!IsReadConsistent)
+        return ask(status, transaction, itemsSize, items, replySize, reply);
+    std::ranges::copy(QByteArray::fromHex("080200030201"), reply);
+    return 0;
+}
 
 namespace {
 
@@ -187,6 +209,15 @@ TEST_F(FirebirdConnection, AReadCanWaitForRowsThatAreBeingChanged)
     EXPECT_EQ(waiting.get(), 1);
 }
 
+TEST_F(FirebirdConnection, AServerThatWouldPassOpenRowsIsNotAskedToWaitForThem)
+{
+    const QScopedValueRollback version4(IsReadConsistent, true);
+    EXPECT_THAT(RaisedMessage([&] { Database.StartTransaction({TFirebirdRead::WaitForChanges}); }).toStdString(),
+                HasSubstr("ReadConsistency = 0"));
+    EXPECT_FALSE(Database.InTransaction());
+    EXPECT_NO_THROW(Database.RunInTransaction([] {}));
+}
+
 TEST(FirebirdServer, ChecksThePasswordAndNeverShowsIt)
 {
     const TTestFirebird firebird;
@@ -200,6 +231,17 @@ TEST(FirebirdServer, ChecksThePasswordAndNeverShowsIt)
     const std::string message = RaisedMessage<EFirebirdError>([&] { TFirebirdConnection(server, path); }).toStdString();
     EXPECT_THAT(message, HasSubstr("Loja São João.FDB: Your user name and password are not defined"));
     EXPECT_THAT(message, Not(HasSubstr("wrong-secret")));
+}
+
+TEST(FirebirdServer, ThatOfThisMachineIsReachedWhereItListensOnIPv6Alone)
+{
+    const TTestFirebird firebird(TFirebirdProtocol::Local);
+    const QString path = firebird.Create(TTestDatabase::Empty);
+    TFirebirdServer server = firebird.Server();
+    for (const TFirebirdProtocol protocol : {TFirebirdProtocol::Local, TFirebirdProtocol::TcpIp}) {
+        server.Protocol = protocol;
+        EXPECT_EQ(TFirebirdConnection(server, path).Open("select 1 from rdb$database").GetRecordCount(), 1);
+    }
 }
 
 TEST(FirebirdServer, ALostConnectionRaises)

@@ -33,7 +33,8 @@ protected:
     static QString Cause(const std::function<void()>& work) { return RaisedMessage(work).section(": ", -1); }
 
     const QString Silent = "the server has stopped answering";
-    TTestFirebird Firebird;
+    /// Of its two addresses, only one has a server.
+    TTestFirebird Firebird{TFirebirdProtocol::Local};
     const QString Path = Firebird.Create(TTestDatabase::Empty);
     const std::unique_ptr<TFirebirdConnection> Database = Firebird.Connect(Path);
 };
@@ -95,6 +96,29 @@ TEST(FirebirdClientDeathTest, TheLibraryNeverHearsOfASignal)
         return handler() == ours ? 7 : 1;
     };
     EXPECT_EXIT(std::exit(program()), testing::ExitedWithCode(7), "");
+}
+
+TEST(FirebirdClientDeathTest, TheLibraryReturnsAlsoBehindAnInterruptedWait)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto program = [](bool connects) {
+        // As in an installed server's configuration: the library looks into the folder for such files.
+        const TTempFolder root;
+        root.Write("port.conf", "RemoteServicePort = 1\n");
+        root.Write("firebird.conf", "include port.conf\n");
+        qputenv("FIREBIRD", root.Path().toUtf8());
+        alarm(20);
+        {
+            const TFirebirdClient client([] { return false; });
+            errno = EINTR;
+            if (connects)
+                RaisedMessage([] { TFirebirdServices({.Port = 1}).ServerVersion(); });
+            errno = EINTR;
+        }
+        return 7;
+    };
+    for (const bool connects : {false, true})
+        EXPECT_EXIT(std::exit(program(connects)), testing::ExitedWithCode(7), "") << connects;
 }
 
 } // namespace
