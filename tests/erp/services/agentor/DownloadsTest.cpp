@@ -190,6 +190,7 @@ TEST_F(Agentor, InvoicesOrdersAndDebtsMakeUpTheHistory)
     EXPECT_TRUE(Home.Read("logTorvaleRepresentanteGet.txt")
                     .startsWith("ErroSQL: GetFaturamentoProdutos\r\n       : Representante = 3\r\n"
                                 "       :   DataInicial = 31/02/2024\r\n       :     DataFinal = x\r\nmessage: "));
+    EXPECT_EQ(Home.Log(TEnumSistema::Agentor).filter("GetFaturamentoProdutos --> ").size(), 1);
 }
 
 } // namespace
