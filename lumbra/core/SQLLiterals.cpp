@@ -4,15 +4,47 @@
 #include "platform/rtl/Exceptions.h"
 #include "platform/rtl/Text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
+#include <cstring>
 #include <limits>
+#include <tuple>
 
 namespace {
 
 [[noreturn]] void FailHex()
 {
     throw EConvertError("Conversion error hex to string");
+}
+
+/// What SQLite 3.43 and later read in the shortest text of a positive number: they scale its digits in several steps,
+/// and each of them rounds.
+double ReadInSteps(double value)
+{
+    char text[32] = {};
+    std::to_chars(std::begin(text), std::end(text), value, std::chars_format::scientific);
+    const char* const power = std::strchr(text, 'e');
+    int exponent = std::atoi(power + 1) - std::max(int(power - text) - 2, 0);
+    quint64 digits = 0;
+    for (const char* next = text; next != power; ++next) {
+        if (*next != '.')
+            digits = digits * 10 + quint64(*next - '0');
+    }
+    for (; exponent > 0 && digits < std::numeric_limits<quint64>::max() / 10; --exponent)
+        digits *= 10;
+
+    constexpr std::tuple<int, long double, long double> steps[] = {
+        {100, 1e100L, 1e-100L}, {10, 1e10L, 1e-10L}, {1, 1e1L, 1e-1L}};
+    auto scaled = static_cast<long double>(digits);
+    for (const auto& [step, up, down] : steps) {
+        for (; exponent >= step; exponent -= step)
+            scaled *= up;
+        for (; exponent <= -step; exponent += step)
+            scaled *= down;
+    }
+    return double(scaled);
 }
 
 /// SQLite scales a number's digits in extended precision and then rounds once more, to a double. A text
@@ -27,10 +59,12 @@ bool SQLiteReadsBack(const QString& text, double value)
     const QByteArray digits = text.toLatin1();
     long double extended = 0;
     std::from_chars(digits.begin(), digits.end(), extended);
+    const long double slack = 32 * std::numeric_limits<long double>::epsilon() * extended;
+    const bool isClear = double(extended - slack) == value && double(extended + slack) == value;
     // Powers of ten up to 1e27 are exact in extended precision; greater ones bring errors of their own.
-    const bool scaledExactly = magnitude >= 1e-10 && magnitude <= 1e27;
-    const long double slack = scaledExactly ? 0 : 32 * std::numeric_limits<long double>::epsilon() * extended;
-    return double(extended - slack) == value && double(extended + slack) == value;
+    if (isClear || magnitude < 1e-10 || magnitude > 1e27)
+        return isClear;
+    return double(extended) == value && ReadInSteps(magnitude) == magnitude;
 }
 
 } // namespace
