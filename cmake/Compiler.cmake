@@ -12,6 +12,8 @@ set(CMAKE_OPTIMIZE_DEPENDENCIES ON)
 
 add_compile_options(-Wall -Wextra -Werror -ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
 add_compile_definitions(QT_NO_KEYWORDS)
+# Newer releases of Qt warn of functions whose successors 6.4 lacks.
+add_compile_definitions(QT_WARN_DEPRECATED_UP_TO=0x060400)
 add_link_options(-fuse-ld=mold)
 
 find_program(CCACHE ccache)

@@ -61,7 +61,8 @@ function(add_service name)
         target_link_libraries(${name} PRIVATE erp_desktop)
         install_starter(${name})
     endif()
-    install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${unit} DESTINATION lib/systemd/system COMPONENT ${name} EXCLUDE_FROM_ALL)
+    install(FILES ${CMAKE_CURRENT_BINARY_DIR}/${unit} DESTINATION usr/lib/systemd/system
+            COMPONENT ${name} EXCLUDE_FROM_ALL)
 endfunction()
 
 # add_tool(<name> VERSION <21.009.01> REVISION <number> TITLE <in the desktop's menu> DESCRIPTION <one line>

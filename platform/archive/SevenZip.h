@@ -16,8 +16,8 @@ namespace SevenZip {
 class T7zPlugin;
 }
 
-/// Where Debian's p7zip-full keeps the library, which is loaded at run time.
-inline constexpr const char* Default7zLibrary = "/usr/lib/p7zip/7z.so";
+/// Where Debian keeps the library, which is loaded at run time.
+QString Default7zLibrary();
 
 /// Bytes done and in all. It is called on the library's threads, one call at a time; an exception that it raises
 /// stops the work and reaches the caller.
@@ -51,7 +51,7 @@ public:
     /// The device that an item is written to, which stays the caller's; null passes the item over.
     using TTargetChooser = std::function<QIODevice*(int index)>;
 
-    explicit T7zInArchive(const QString& library = Default7zLibrary);
+    explicit T7zInArchive(const QString& library = Default7zLibrary());
     ~T7zInArchive();
 
     /// Needed before opening when the names are encrypted too. CloseArchive forgets it.
@@ -110,7 +110,7 @@ class T7zOutArchive : public T7zArchive {
 public:
     enum class TDepth { ThisFolder, WithSubfolders };
 
-    explicit T7zOutArchive(const QString& library = Default7zLibrary);
+    explicit T7zOutArchive(const QString& library = Default7zLibrary());
 
     /// An item with all its properties as given.
     void AddItem(T7zBatchItem item);

@@ -226,6 +226,12 @@ std::shared_ptr<QIODevice> OpenForReading(const QString& fileName)
 
 } // namespace SevenZip
 
+QString Default7zLibrary()
+{
+    const QString sinceDebian13 = "/usr/lib/7zip/7z.so";
+    return QFile::exists(sinceDebian13) ? sinceDebian13 : "/usr/lib/p7zip/7z.so";
+}
+
 T7zArchive::T7zArchive(const QString& library) : FPlugin(std::make_unique<SevenZip::T7zPlugin>(library)) {}
 
 T7zArchive::~T7zArchive() = default;

@@ -79,13 +79,20 @@ private:
 
 bool TBoundedHttpServer::process_and_close_socket(socket_t socket)
 {
+    // Newer releases of the library want the addresses of both ends, too.
+    const auto process = [](auto* server, httplib::Stream& exchange, auto&&... rest) {
+        if constexpr (requires { server->process_request(exchange, rest...); })
+            return server->process_request(exchange, rest...);
+        else
+            return server->process_request(exchange, "", 0, "", 0, rest...);
+    };
     bool served = true;
     bool closed = false;
     for (size_t left = keep_alive_max_count_; left > 0 && served && !closed; --left) {
         if (svr_sock_ == INVALID_SOCKET || !IsReady(socket, POLLIN, keep_alive_timeout_sec_))
             break;
         TExchange exchange(socket, read_timeout_sec_, write_timeout_sec_);
-        served = process_request(exchange, left == 1, closed, [&](const httplib::Request&) { exchange.EndHead(); });
+        served = process(this, exchange, left == 1, closed, [&](const httplib::Request&) { exchange.EndHead(); });
         // What follows a head that could not be read is not the next request.
         served = served && !exchange.IsInHead();
     }

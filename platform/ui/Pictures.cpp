@@ -2,11 +2,13 @@
 
 #include <QGuiApplication>
 #include <QIconEngine>
+#include <QLibraryInfo>
 #include <QPainter>
 #include <QPalette>
 #include <QPixmapCache>
 #include <QRegularExpression>
 #include <QSvgRenderer>
+#include <QVersionNumber>
 
 #include <algorithm>
 #include <span>
@@ -98,18 +100,23 @@ public:
 
     QIconEngine* clone() const override { return new TPictureEngine(FDrawings); }
 
-    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override
+    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override
     {
         const qreal scale = painter->device()->devicePixelRatioF();
-        painter->drawPixmap(rect, scaledPixmap(rect.size() * scale, mode, state, scale));
+        painter->drawPixmap(rect, Picture(rect.size() * scale, mode, scale));
     }
 
-    QPixmap pixmap(const QSize& pixels, QIcon::Mode mode, QIcon::State state) override
+    QPixmap pixmap(const QSize& pixels, QIcon::Mode mode, QIcon::State) override { return Picture(pixels, mode, 1); }
+
+    QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State, qreal scale) override
     {
-        return scaledPixmap(pixels, mode, state, 1);
+        // Newer releases of Qt give the size that the picture has on the screen, and 6.4 gives its pixels.
+        static const bool isInPixels = QLibraryInfo::version() < QVersionNumber(6, 8);
+        return Picture(isInPixels ? size : size * scale, mode, scale);
     }
 
-    QPixmap scaledPixmap(const QSize& pixels, QIcon::Mode mode, QIcon::State, qreal scale) override
+private:
+    QPixmap Picture(const QSize& pixels, QIcon::Mode mode, qreal scale) const
     {
         const int side = std::min(pixels.width(), pixels.height());
         if (side <= 0)
@@ -128,7 +135,6 @@ public:
         return result;
     }
 
-private:
     const TDrawing& DrawingFor(int size) const
     {
         const auto largeEnough = std::ranges::find_if(

@@ -21,7 +21,7 @@ constexpr int LibraryFlags = RTLD_NOW | RTLD_LOCAL;
 constexpr int LibraryFlags = RTLD_NOW | RTLD_LOCAL | RTLD_DEEPBIND;
 #endif
 
-constexpr std::array SystemLibraries = {"libsqlite3.so.0", "libsqlcipher.so.0"};
+constexpr std::array SystemLibraries = {"libsqlite3.so.0", "libsqlcipher.so.0", "libsqlcipher.so.1"};
 
 /// By result code.
 constexpr std::array ErrorTexts = {

@@ -1,5 +1,7 @@
 #include "tests/lumbra/schema/Workbench.h"
 
+#include <QVersionNumber>
+
 // A design changes what was designed, and nothing else.
 
 namespace {
@@ -23,12 +25,21 @@ QString OnInsert(const QString& body)
     return "create trigger g after insert on o begin " + body + "; end;";
 }
 
-void UseCipherLibrary(TWorkbench& bench)
-{
-    bench.Connection().SetConnected(false);
-    bench.Connection().SetSQLite3Driver(CipherDriver());
-    bench.Connection().SetConnected(true);
-}
+class OldLibrary : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        if (!IsCipherDriverOld())
+            GTEST_SKIP() << "This system has no SQLCipher with the old ALTER TABLE";
+    }
+
+    static void Use(TWorkbench& bench)
+    {
+        bench.Connection().SetConnected(false);
+        bench.Connection().SetSQLite3Driver(CipherDriver());
+        bench.Connection().SetConnected(true);
+    }
+};
 
 TEST(DesignMeaning, WhatWouldMakeAViewOrTriggerDoSomethingElseIsRefused)
 {
@@ -178,10 +189,10 @@ TEST(DesignMeaning, AFullTextIndexGoesOnFittingItsContent)
     }
 }
 
-TEST(DesignMeaning, TheOldLibraryDesignsSafelyEvenWithoutAJournal)
+TEST_F(OldLibrary, DesignsSafelyEvenWithoutAJournal)
 {
     TWorkbench bench(Tables + "create view v as select k from t; create view w as select * from t");
-    UseCipherLibrary(bench);
+    Use(bench);
     bench.Connection().Execute("pragma journal_mode = off");
     AddN(bench.Design("t"));
     bench.Apply();
@@ -197,7 +208,7 @@ TEST(DesignMeaning, TheOldLibraryDesignsSafelyEvenWithoutAJournal)
     bench.ExpectRefusal("While journal_mode is OFF");
 }
 
-TEST(DesignMeaning, NoForeignKeyIsLeftWithTheFormerName)
+TEST_F(OldLibrary, LeavesNoForeignKeyWithTheFormerName)
 {
     const QString family = "create table def(d primary key, e); create table kid(f references DEF);"
                            "create table own(d primary key, up references own)";
@@ -214,7 +225,7 @@ TEST(DesignMeaning, NoForeignKeyIsLeftWithTheFormerName)
     for (const auto& [table, edit, foreignKeys, isRefused] : cases) {
         SCOPED_TRACE(testing::Message() << table << foreignKeys << isRefused);
         TWorkbench bench(family);
-        UseCipherLibrary(bench);
+        Use(bench);
         bench.Connection().Execute(QString("pragma foreign_keys = %1").arg(foreignKeys));
         TSQLiteTableInfo& design = bench.Design(table);
         edit(design);
@@ -230,13 +241,13 @@ TEST(DesignMeaning, NoForeignKeyIsLeftWithTheFormerName)
     }
 }
 
-TEST(DesignMeaning, TheOldLibraryForgetsNoTriggerOfAChildWhileItRenamesTheParent)
+TEST_F(OldLibrary, ForgetsNoTriggerOfAChildWhileItRenamesTheParent)
 {
     const QString family = "create table def(d integer primary key, n); create table Kid(f references def);"
                            "create table log(f); create trigger g after insert on kid begin ";
     for (const bool usesParent : {false, true}) {
         TWorkbench bench(family + (usesParent ? "update def set n = 1; end" : "insert into log values (new.f); end"));
-        UseCipherLibrary(bench);
+        Use(bench);
         bench.Connection().Execute("pragma foreign_keys = on");
         bench.Design("def").SetTableName("neu");
         if (usesParent) {
@@ -372,8 +383,11 @@ TEST(DesignMeaning, AnEditedQueryKeepsTheNamesOfItsColumns)
 TEST(DesignMeaning, WhatStandsOnAShadowTableIsNotDropped)
 {
     const QString trigger = "create trigger g after insert on f_content begin select 1; end;";
+    const QVersionNumber version = QVersionNumber::fromString(SystemDriver()->sqlite3drv_libversion());
     for (const QString& attachment :
-         QStringList{trigger, trigger + "create table g(x)", "create index g on f_content(c0)"}) {
+         QStringList{"create index g on f_content(c0)", trigger, trigger + "create table g(x)"}) {
+        if (attachment.startsWith(trigger) && version >= QVersionNumber(3, 46))
+            GTEST_SKIP() << "This system's SQLite opens no file with a trigger on a shadow table";
         TWorkbench bench("create virtual table f using fts5(a);" + attachment);
         bench.Design<TSQLiteVirtualTableInfo>("f").SetModuleArguments("a\nb");
         bench.ExpectRefusal("g would be dropped together with f_content");

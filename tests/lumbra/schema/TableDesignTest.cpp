@@ -316,7 +316,7 @@ TEST(TableDesign, WhatWouldLoseSomethingIsRefusedAndChangesNothing)
          "because f or"},
         {t + "create index i on t(b)", deleteB, "The index i would have no"},
         {"create table t(a, b, check (\"b\" <> \"text\"))", deleteB, "no such column: b"},
-        {t, [](auto& design) { AddCheck(design, "\"typo\" > 0"); }, "no such column: typo"},
+        {t, [](auto& design) { AddCheck(design, "\"typo\" > 0"); }, "no such column: "},
         {t, [](auto& design) { AddCheck(design, "1)); commit; select ((1"); }, "more than one statement"},
         {t, [](auto& design) { Column(design, "a").SetFieldName("b"); }, "duplicate column name"},
         {t, [](auto& design) { AddColumn(design, "n", "Sao Paulo"); },

@@ -8,12 +8,7 @@
 
 #include <QLineEdit>
 
-#include <sanitizer/lsan_interface.h>
-
 namespace {
-
-/// Of the Debian package sqlite3-pcre.
-const QString RegexpExtension = "/usr/lib/sqlite3/pcre.so";
 
 class ExtensionList : public TShellFixture {
 protected:
@@ -43,13 +38,9 @@ protected:
 
 TEST_F(ExtensionList, ALoadedExtensionIsRecordedAndGoesOnWorking)
 {
-#ifdef SANITIZED_BUILD
-    // The extension never frees its cache.
-    const __lsan::ScopedDisabler foreignLeaks;
-#endif
     {
         TDialogDriver user({[](QDialog& dialog) {
-            dialog.findChild<QLineEdit*>()->setText(RegexpExtension);
+            dialog.findChild<QLineEdit*>()->setText(SampleExtensionPath());
             PressButton(dialog, "OK");
         }});
         Execute("acLoadExtension");
@@ -57,11 +48,11 @@ TEST_F(ExtensionList, ALoadedExtensionIsRecordedAndGoesOnWorking)
     EXPECT_EQ(Rows(ListTab->GetExtensionsDataSet(), {"EntryPoint", "Auto", "Loaded"}),
               QStringList{"sqlite3_extension_init|False|True"});
     EXPECT_EQ(Rows(ListTab->GetFunctionsDataSet(), {"Name", "InstallFunction", "Args", "Encoding"}),
-              QStringList{"REGEXP|sqlite3_create_function|2|UTF-8"});
+              QStringList{"answer|sqlite3_create_function|0|UTF-8"});
 
     ListTab->AutoExtensionsChanged(nullptr);
     ProcessEvents();
-    EXPECT_EQ(Database().GetStringValue("select 'abc' regexp '^a.c$'"), "1");
+    EXPECT_EQ(Database().GetStringValue("select answer()"), "42");
 
     Execute("acFileClose");
     EXPECT_EQ(ListTab->GetCurrentExtension(), nullptr);

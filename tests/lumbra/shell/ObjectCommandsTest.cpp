@@ -71,6 +71,8 @@ TEST_F(ObjectCommands, RenamesToAnyOneNameAndSelectsTheResult)
 
 TEST_F(ObjectCommands, ATableKeepsItsNameWhereOthersWouldLoseIt)
 {
+    if (!IsCipherDriverOld())
+        GTEST_SKIP() << "This system has no SQLCipher with the old ALTER TABLE";
     UseCipherLibrary();
     StartWith(R"(create table viewed(a); create view v as select a from viewed;
                  create table parent(a primary key); create table kid(f references parent);

@@ -414,17 +414,18 @@ TEST_F(DesignTab, AColumnOfAKeyIsChosenByTypingItsName)
     Program.OpenNew("create table t(id, [the city], customer)");
     Open("t");
     const THandledFailures failures;
-    const auto typeNames = [](QDialog& form) {
-        Control(form, "ChildKey").setFocus();
+    const auto typeNames = [&](QDialog& form) {
+        auto* edit = CheckedCast<QLineEdit>(&Control(form, "ChildKey"));
+        edit->setFocus();
         TypeKeys(form, "costumer, id");
         PressButton(form, "OK");
-        EXPECT_TRUE(form.isVisible());
-        CheckedCast<QLineEdit>(&Control(form, "ChildKey"))->selectAll();
+        EXPECT_THAT(failures.Messages(), ElementsAre("There is no column costumer."));
+        edit->setFocus();
+        edit->selectAll();
         TypeKeys(form, "customer, the city,");
         PressButton(form, "OK");
     };
     Add("Foreign Keys", "ForeignKeys", {typeNames});
-    EXPECT_THAT(failures.Messages(), ElementsAre("There is no column costumer."));
     EXPECT_THAT(Table().GetForeignKeys()->GetItems(0)->GetChildKey()->Lines(), ElementsAre("customer", "the city"));
     Press("Cancel");
 }

@@ -12,6 +12,12 @@ extern "C" int sample_init(sqlite3* db, char**, const sqlite3_api_routines* rout
     return sqlite3_create_function(db, "answer", 0, SQLITE_UTF8, nullptr, answer, nullptr, nullptr);
 }
 
+/// The same under the name that is looked for first when none is given.
+extern "C" int sqlite3_extension_init(sqlite3* db, char** message, const sqlite3_api_routines* routines)
+{
+    return sample_init(db, message, routines);
+}
+
 /// Fails in a database that has no table "wanted", and so in every new one.
 extern "C" int choosy_init(sqlite3* db, char** message, const sqlite3_api_routines* routines)
 {

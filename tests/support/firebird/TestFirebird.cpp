@@ -6,9 +6,13 @@
 
 #include <QDeadlineTimer>
 #include <QDir>
+#include <QNetworkInterface>
 #include <QTcpServer>
 
+#include <algorithm>
 #include <csignal>
+#include <dlfcn.h>
+#include <netdb.h>
 #include <sys/prctl.h>
 
 namespace {
@@ -31,15 +35,25 @@ void MakeRoot(const QDir& root)
     // Behind a link, the engine does not recognise the module with the character sets.
     for (const char* name : {"intl/fbintl.conf", "intl/libfbintl.so"})
         Copy(installed.filePath(name), root.filePath(name));
-    for (const char* name : {"plugins", "plugins.conf", "firebird.msg"})
-        QFile::link(installed.filePath(name), root.filePath(name));
+    QFile::link(FIREBIRD_MESSAGES, root.filePath("firebird.msg"));
+    QFile::link(FIREBIRD_TEMPLATES "/plugins.conf", root.filePath("plugins.conf"));
     Copy(FIREBIRD_TEMPLATES "/security.fdb", root.filePath("security.fdb"));
 }
 
-void Configure(const QDir& root, int port)
+/// Where no adapter has such an address, as in many containers, Firebird doesn't find ::1 either.
+bool HasIPv6()
 {
-    const QString text = Format("SecurityDatabase = %s\nRemoteBindAddress = 127.0.0.1\nRemoteServicePort = %d\n",
-                                root.filePath("security.fdb"), port);
+    return std::ranges::any_of(QNetworkInterface::allAddresses(), [](const QHostAddress& address) {
+        return address.protocol() == QHostAddress::IPv6Protocol && !address.isLoopback();
+    });
+}
+
+void Configure(const QDir& root, const TFirebirdServer& server)
+{
+    const bool asDebian = server.Protocol == TFirebirdProtocol::Local && HasIPv6();
+    const QString text = Format("SecurityDatabase = %s\nRemoteBindAddress = %s\nRemoteServicePort = %d\n"
+                                "Providers = Remote, Engine12, Loopback\n",
+                                root.filePath("security.fdb"), asDebian ? "::1" : "127.0.0.1", server.Port);
     WriteFileBytes(root.filePath("firebird.conf"), text.toUtf8());
 }
 
@@ -50,12 +64,28 @@ void PrepareEmbeddedEngine()
     if (QFile::exists(root.filePath("firebird.conf")))
         return;
     MakeRoot(root.path());
-    Configure(root.path(), 0);
+    Configure(root.path(), {.Port = 0});
     for (const char* variable : RootVariables)
         qputenv(variable, QFile::encodeName(root.path()));
 }
 
 } // namespace
+
+/// Debian's list of hosts has two addresses for localhost, and that of a test machine perhaps only one.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found)
+{
+    static const auto ask = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (qstrcmp(name, "localhost") != 0)
+        return ask(name, service, hints, found);
+    addrinfo** end = found;
+    *end = nullptr;
+    for (const char* address : {"::1", "127.0.0.1"}) {
+        if (ask(address, service, hints, end) == 0)
+            while (*end)
+                end = &(*end)->ai_next;
+    }
+    return *found ? 0 : EAI_NONAME;
+}
 
 TTestFirebird::TTestFirebird(TFirebirdProtocol protocol) : FServer{.Protocol = protocol, .Password = FIREBIRD_PASSWORD}
 {
@@ -88,7 +118,7 @@ bool TTestFirebird::StartServer(int port)
 {
     Kill();
     FServer.Port = port;
-    Configure(Path("root"), FServer.Port);
+    Configure(Path("root"), FServer);
     FProcess.start(FIREBIRD_SERVER, {});
     for (const QDeadlineTimer deadline(StartLimitMs); !deadline.hasExpired() && !FProcess.waitForFinished(PollMs);) {
         try {
@@ -152,8 +182,9 @@ QStringList TTestFirebird::Dump(const QString& path) const
 
 int FreeLoopbackPort()
 {
+    // Whoever asks for localhost would meet another test's server on its other address.
     QTcpServer probe;
-    if (!probe.listen(QHostAddress::LocalHost))
+    if (!probe.listen(QHostAddress::Any))
         throw Exception("No free port: " + probe.errorString());
     return probe.serverPort();
 }

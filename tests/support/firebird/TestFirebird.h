@@ -11,7 +11,8 @@
 enum class TTestDatabase { Empty, Lantix, Merrant };
 
 /// A real Firebird for one test, with a folder, a configuration and accounts of its own: the engine inside
-/// this process, or a server on a free loopback port that ends with this object. Failures raise.
+/// this process, or a server on a free loopback port that ends with this object. One for the protocol Local listens
+/// where Debian's does: on [::1] alone, where there is IPv6. Failures raise.
 class TTestFirebird {
 public:
     explicit TTestFirebird(TFirebirdProtocol protocol = TFirebirdProtocol::TcpIp);

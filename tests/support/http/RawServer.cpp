@@ -2,6 +2,7 @@
 
 #include "tests/support/files/TestFiles.h"
 
+#include <QSslConfiguration>
 #include <QSslKey>
 #include <QTcpServer>
 
@@ -25,6 +26,8 @@ protected:
 
 TRawServer::TRawServer(std::function<void(TConnection&)> script)
 {
+    // Its first use loads the system's certificates, and no client should wait for that.
+    QSslConfiguration::defaultConfiguration();
     const auto port = std::make_shared<std::promise<int>>();
     FThread = std::jthread([this, script, port](const std::stop_token& ending) {
         std::vector<std::jthread> scripts;

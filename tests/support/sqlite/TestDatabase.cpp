@@ -3,6 +3,8 @@
 #include "lumbra/core/dataset/DateTimeFields.h"
 #include "platform/rtl/StringList.h"
 
+#include <QVersionNumber>
+
 namespace {
 
 TSQLite3Driver* Loaded(TSQLite3Driver* driver, const QString& library)
@@ -13,7 +15,9 @@ TSQLite3Driver* Loaded(TSQLite3Driver* driver, const QString& library)
 
 void StartShell(QProcess& shell, const QString& fileName)
 {
-    shell.start("sqlite3", {"-batch", "-bail", "-cmd", ".timeout 20000", fileName});
+    // Newer shells let a script do no harm to a schema unless they are told to, which they confirm.
+    shell.start("sqlite3", {"-batch", "-bail", "-cmd", ".timeout 20000", "-cmd", ".output /dev/null", "-cmd",
+                            ".dbconfig defensive off", "-cmd", ".output", fileName});
     Assert(shell.waitForStarted(), "Cannot start the sqlite3 shell");
 }
 
@@ -27,10 +31,16 @@ TSQLite3Driver* SystemDriver()
 TSQLite3Driver* CipherDriver()
 {
     static TSQLite3Driver driver;
-    Loaded(&driver, "libsqlcipher.so.0");
+    static const bool isDebian12 = !driver.sqlite3drv_load_library("libsqlcipher.so.1");
+    Loaded(&driver, isDebian12 ? "libsqlcipher.so.0" : "libsqlcipher.so.1");
     // For the whole process. Deriving a key is meant to be slow, and takes seconds under the sanitizers.
     driver.sqlite3drv_can_execute("pragma cipher_default_kdf_iter = 10");
     return &driver;
+}
+
+bool IsCipherDriverOld()
+{
+    return QVersionNumber::fromString(CipherDriver()->sqlite3drv_libversion()) < QVersionNumber(3, 25);
 }
 
 QString SampleExtensionPath()

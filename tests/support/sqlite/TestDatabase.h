@@ -7,8 +7,10 @@
 
 /// The program's shared driver with the system's SQLite loaded.
 TSQLite3Driver* SystemDriver();
-/// A driver of its own with SQLCipher, which encrypts but is as old as SQLite 3.15.
+/// A driver of its own with SQLCipher, which encrypts but, on Debian 12, is as old as SQLite 3.15.
 TSQLite3Driver* CipherDriver();
+/// Whether its ALTER TABLE renames no column yet, and a table only in some of what names it.
+bool IsCipherDriverOld();
 /// A library whose entry point "sample_init" adds the SQL function answer().
 QString SampleExtensionPath();
 

@@ -220,9 +220,12 @@ void TDatabaseCopy::LogNotCopied(const QString& what, const Exception& failure)
 void TDatabaseCopy::CheckForHiddenRows()
 {
     QStringList findings = FindDamage(FSource, "quick_check(100000)");
-    // Such a page of a table has failed while it was copied, and one of an index holds nothing of its own. How SQLite
-    // words all else depends on its version.
-    findings.removeIf([](const QString& finding) { return finding.contains("btreeInitPage() returns error code"); });
+    // Such a page of a table has failed while it was copied, and an index holds nothing of its own. How SQLite words
+    // all else depends on its version.
+    findings.removeIf([](const QString& finding) {
+        return finding.contains("btreeInitPage() returns error code") ||
+               finding.startsWith("wrong # of entries in index");
+    });
     if (!findings.isEmpty())
         FLog.Loss(Localize("The old file may hold rows that could not be reached: %s", findings[0]));
 }

@@ -26,7 +26,7 @@ TCommandResult Pack(const QString& service, const QString& folder, const QString
 void ExpectSystemdAcceptsUnits(const TScratchSystem& system)
 {
     const TTempFolder copies;
-    const QFileInfoList units = QDir(system.Path("lib/systemd/system")).entryInfoList(QDir::Files);
+    const QFileInfoList units = QDir(system.Path("usr/lib/systemd/system")).entryInfoList(QDir::Files);
     ASSERT_FALSE(units.isEmpty());
     for (const QFileInfo& unit : units) {
         // It also checks that the program is there.
@@ -63,10 +63,10 @@ TEST_P(ServicePackage, InstallsAProgramItsUnitAndTheSharedFolder)
     const QString unit = Format("torvale%s.service", service);
     const QFileInfo startAtBoot(system.Path("etc/systemd/system/multi-user.target.wants/" + unit));
     EXPECT_EQ(startAtBoot.isSymLink(), watchdog);
-    EXPECT_EQ(system.Read("lib/systemd/system/" + unit).contains("Restart="), watchdog);
-    EXPECT_TRUE(system.Read("lib/systemd/system/" + unit).contains(version.toUtf8()));
+    EXPECT_EQ(system.Read("usr/lib/systemd/system/" + unit).contains("Restart="), watchdog);
+    EXPECT_TRUE(system.Read("usr/lib/systemd/system/" + unit).contains(version.toUtf8()));
     for (const char* file : {"usr/share/torvale/publisher.pem", "usr/share/polkit-1/rules.d/50-torvale.rules",
-                             "lib/systemd/system/torvaleupdate@.service"})
+                             "usr/lib/systemd/system/torvaleupdate@.service"})
         EXPECT_EQ(QFile::exists(system.Path(file)), watchdog) << file;
     const bool hasWindow = service == "vendora" || service == "tallyrun";
     EXPECT_EQ(QFileInfo(system.Path("usr/bin/" + service)).isExecutable(), hasWindow);
