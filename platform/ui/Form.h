@@ -70,8 +70,6 @@ public:
     void done(int code) override;
 
 protected:
-    /// Before Esc, Cancel or the close box drops what was typed. False keeps the form open.
-    virtual bool ConfirmDismissal() { return true; }
     virtual bool CloseQuery();
     virtual void DoClose() { OnClose(this); }
     virtual void DoShow() { OnShow(this); }
