@@ -12,7 +12,8 @@
 /// Leaks of libraries that keep their caches until the process ends.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig\nleak:libfbclient\nleak:libdbus-1\nleak:__gconv_lookup_cache\n";
+    return "leak:libfontconfig\nleak:libfbclient\nleak:libdbus-1\nleak:__gconv_lookup_cache\n"
+           "leak:QGenericUnixServices\n";
 }
 
 extern "C" const char* __lsan_default_options()
