@@ -83,6 +83,8 @@ struct Menus : testing::Test {
     {
         ShowActive(Program.Form());
         Grid().setFocus();
+        // A menu takes no click before the mouse has moved, and measures that from where it was.
+        QTest::mouseMove(&Grid(), QPoint(1, 1));
         AskForPopup(Grid(), TOpenedBy::Key);
         QMenu& menu = OpenMenu();
         Program.Main().EnableActions();

@@ -243,9 +243,9 @@ TEST_F(Stations, ABackupFolderThatWasTypedIsMadeOrTheStationRefused)
 {
     AddStation();
     Press(Qt::Key_F3);
-    const QString sound = Home.Path("typed/1");
+    const QString sound = Home.Path("typed/1"), tooLong = Home.Path(QString(NAME_MAX + 1, '1'));
     const TDialogDriver user({Reading("Erro: "), Reading("Erro: ")});
-    for (const QString& folder : {QString("/proc/filial1"), QString("C:\\BACKUP\\1"), sound + " "}) {
+    for (const QString& folder : {tooLong, QString("C:\\BACKUP\\1"), sound + " "}) {
         TypeInto(Window(), "Diretório backup", folder);
         Press(Qt::Key_F8);
     }
