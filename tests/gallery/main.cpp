@@ -8,6 +8,7 @@
 #include "platform/ui/LookAndFeel.h"
 #include "platform/ui/Modal.h"
 #include "tests/gallery/Gallery.h"
+#include "tests/support/Testing.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -21,7 +22,7 @@ void TakeShots(TGalleryForm& form, const QDir& folder)
     QString name;
     const auto save = [&](QWidget& window) {
         window.show();
-        QApplication::processEvents();
+        ProcessEvents();
         if (!window.grab().save(folder.filePath(name + ".png")))
             throw EStreamError("Cannot save " + folder.filePath(name));
     };
@@ -71,7 +72,7 @@ int main(int argc, char** argv)
         ++failures;
     });
     Guard([&] { TakeShots(form, options.value(shots)); });
-    QApplication::processEvents();
+    ProcessEvents();
     SetExceptionHandler(nullptr);
     return failures;
 }
