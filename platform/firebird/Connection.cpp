@@ -7,13 +7,17 @@ TFirebirdConnection::TFirebirdConnection(const TFirebirdServer& server, const QS
     : FConnectionText(server.ConnectionText(path)), FCharset(charset), FWatch(server)
 {
     PrepareClientLibrary();
+    // A Firebird 4 server has wider types, also for sums of money, and describes them in older ones when asked to.
+    // Older headers have no name for the request, and older servers ignore it.
+    constexpr int setBind = 93;
     TParameterBlock block;
     block.Tag(isc_dpb_version1)
         .Text(isc_dpb_utf8_filename, {})
         .Text(isc_dpb_user_name, server.User.toUtf8())
         .Text(isc_dpb_password, server.Password.toUtf8())
         .Text(isc_dpb_lc_ctype, CharsetName(charset))
-        .Number(isc_dpb_sql_dialect, SQL_DIALECT_V6);
+        .Number(isc_dpb_sql_dialect, SQL_DIALECT_V6)
+        .Text(setBind, "int128 to legacy; decfloat to legacy; time zone to legacy");
     TStatus status(FWatch);
     isc_attach_database(status, 0, FConnectionText.toUtf8().constData(), &FDatabase, static_cast<short>(block.Size()),
                         block.Data());
