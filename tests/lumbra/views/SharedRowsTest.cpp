@@ -224,6 +224,8 @@ TEST_F(SharedRows, TheRowsOnShowStayWhereTheyAreWhileOthersComeAndGo)
              "with recursive n(i) as (select 1001 union all select i + 1 from n where i < 1300) "
              "insert into t select i, 'n' || i from n");
         Rows().SetOrderClause(order);
+        // Otherwise the row under it stays where it is.
+        QTest::mouseMove(&Program.Form(), QPoint(1, 1));
         ProcessEvents();
         const TGridView& view = Grid().GetView();
         const auto top = [&] { return Cell(view.GetTopRow(), "id"); };
