@@ -40,8 +40,8 @@ void RestoreOver(const TFirebirdServices& services, QFile& backup, const QString
         services.ReplaceDatabase(target, restored);
     } catch (const EFirebirdError& failure) {
         throw EFirebirdError(Format("%s\rO banco %s não foi substituído. O banco restaurado está em %s\r"
-                                    "Se alguém ainda está conectado, feche o ERP e pare os serviços: systemctl stop "
-                                    "'torvale*'. Depois de restaurar, systemctl start torvalewatchpost.",
+                                    "Se alguém ainda está conectado, feche o ERP e o overseer e pare os serviços: "
+                                    "systemctl stop 'torvale*'. Depois de restaurar, systemctl start torvalewatchpost.",
                                     failure.Message(), target, restored));
     }
 }
