@@ -5,7 +5,10 @@
 
 #include <QCoreApplication>
 
+#include <algorithm>
 #include <future>
+#include <glib.h>
+#include <span>
 
 namespace {
 
@@ -13,7 +16,7 @@ constexpr std::chrono::milliseconds RepeatInterval(250);
 /// More than the two seconds for which programs wait for files that others have locked.
 constexpr std::chrono::seconds Patience(3);
 
-const TTermination* Current = nullptr;
+const std::function<void()>* OnLostDisplay = nullptr;
 QtMessageHandler FormerMessageHandler = nullptr;
 
 /// By nohup, or by a script that started the program in the background.
@@ -33,6 +36,35 @@ void RunOnMainThread(std::function<void()> call)
     task->get_future().wait_for(Patience);
 }
 
+void HearOfLostDisplay()
+{
+    RunOnMainThread([] {
+        if (OnLostDisplay && *OnLostDisplay)
+            Guard(*OnLostDisplay);
+    });
+}
+
+/// What GTK says before it ends the process.
+constexpr const char* LastWords[] = {"Error reading events from display", "Error flushing display",
+                                     " dispatching to Wayland display", "Lost connection to Wayland compositor",
+                                     " Fatal IO error "};
+
+bool HoldsLastWords(const GLogField& field)
+{
+    return qstrcmp(field.key, "MESSAGE") == 0 && std::ranges::any_of(LastWords, [&](const char* words) {
+               return g_strstr_len(static_cast<const char*>(field.value), field.length, words) != nullptr;
+           });
+}
+
+/// For the looks of GNOME, Qt loads GTK. That has a connection of its own to the display, and often hears first that
+/// it is lost.
+GLogWriterOutput HearGLib(GLogLevelFlags level, const GLogField* fields, gsize count, gpointer)
+{
+    if (std::ranges::any_of(std::span(fields, count), HoldsLastWords))
+        HearOfLostDisplay();
+    return g_log_writer_default(level, fields, count, nullptr);
+}
+
 } // namespace
 
 TTermination::TTermination(std::function<void()> onAsked)
@@ -50,15 +82,17 @@ TTermination::TTermination(std::function<void()> onAsked)
     });
     ConnectGuarded(&FRepeat, &QTimer::timeout, &FRepeat, [this] { EndLoops(); });
     QCoreApplication::instance()->installEventFilter(this);
-    Current = this;
+    OnLostDisplay = &FOnAsked;
     FormerMessageHandler = qInstallMessageHandler(nullptr);
     qInstallMessageHandler(HearMessage);
+    // GLib takes a writer only once.
+    [[maybe_unused]] static const bool isHeard = (g_log_set_writer_func(HearGLib, nullptr, nullptr), true);
 }
 
 TTermination::~TTermination()
 {
     qInstallMessageHandler(FormerMessageHandler);
-    Current = nullptr;
+    OnLostDisplay = nullptr;
 }
 
 void TTermination::EndLoops()
@@ -82,9 +116,6 @@ bool TTermination::eventFilter(QObject* receiver, QEvent* event)
 void TTermination::HearMessage(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
     if (message.contains(u" connection broke") || message.contains(u" connection experienced a fatal error"))
-        RunOnMainThread([] {
-            if (Current && Current->FOnAsked)
-                Guard(Current->FOnAsked);
-        });
+        HearOfLostDisplay();
     FormerMessageHandler(type, context, message);
 }

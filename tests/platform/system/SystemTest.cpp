@@ -17,6 +17,7 @@
 #include <QStandardPaths>
 
 #include <future>
+#include <glib.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -194,6 +195,17 @@ TEST(Termination, HearsOfALostDisplayOnAnyThreadAndCallsOnTheMainOne)
         EXPECT_TRUE(WaitUntil([&] { return !calls.empty(); }));
         EXPECT_EQ(display.get(), 1);
         EXPECT_THAT(calls, ElementsAre(true));
+    }
+}
+
+TEST(Termination, HearsGtkBeforeThatEndsTheProcess)
+{
+    for (const char* message : {"Error reading events from display: Broken pipe",
+                                "lumbra: Fatal IO error 11 (Resource temporarily unavailable) on X server :0."}) {
+        int calls = 0;
+        const TTermination termination([&] { ++calls; });
+        g_log_structured_standard("Gdk", G_LOG_LEVEL_MESSAGE, __FILE__, "1", __func__, "%s", message);
+        EXPECT_EQ(calls, 1);
     }
 }
 
