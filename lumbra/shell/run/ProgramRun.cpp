@@ -1,5 +1,6 @@
 #include "lumbra/shell/run/ProgramRun.h"
 
+#include "lumbra/core/AppFolders.h"
 #include "lumbra/shell/MainViewModel.h"
 #include "lumbra/shell/databases/Confirmations.h"
 #include "lumbra/shell/databases/Extensions.h"
@@ -13,6 +14,7 @@
 #include "platform/rtl/Localize.h"
 
 #include <QFileInfo>
+#include <QLockFile>
 
 #include <algorithm>
 
@@ -71,15 +73,24 @@ bool TProgramRun::ConfirmLosses()
            ConfirmDisconnect(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList())) && ConfirmUnsavedScripts();
 }
 
-void TProgramRun::PrepareUnaskedEnd()
+void TProgramRun::SaveScriptsUnasked()
 {
+    // Several programs may show the same script. Those that end together, as at a logout, would each find its file
+    // unchanged, and the last one would replace what was typed in the others.
+    QLockFile turn(GetUserDataFolder() + "Scripts.lock");
+    turn.tryLock(int(FPatience->remainingTime()));
     for (TLumbraSQLViewModel* tab : FMain.Tabs().SQLTabs())
         Guard([&] { tab->SaveUnasked(FMain.Settings().GetAutoSaveFiles()); });
-    for (const TDLSQLiteMetadata* metadata : *FMain.GetMetadataList())
-        metadata->GetDatabase()->Interrupt();
+}
+
+void TProgramRun::PrepareUnaskedEnd()
+{
     // Other programs end at the same time, and let go of their files. The desktop waits only for a few seconds.
     if (!FPatience)
         FPatience = std::chrono::seconds(2);
+    SaveScriptsUnasked();
+    for (const TDLSQLiteMetadata* metadata : *FMain.GetMetadataList())
+        metadata->GetDatabase()->Interrupt();
     StoreRowsUnasked(*FMain.GetViewModels(), AllOf(*FMain.GetMetadataList()), *FPatience);
 }
 

@@ -29,6 +29,7 @@ private:
     void ReopenScriptFiles();
     bool ConfirmLosses();
     bool ConfirmUnsavedScripts();
+    void SaveScriptsUnasked();
     void RememberScriptFiles();
 
     TLumbraMainViewModel& FMain;

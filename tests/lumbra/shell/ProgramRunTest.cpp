@@ -1,4 +1,5 @@
 #include "lumbra/shell/run/ProgramRun.h"
+#include "lumbra/core/AppFolders.h"
 #include "lumbra/shell/databases/DatabaseOpener.h"
 #include "lumbra/shell/databases/Extensions.h"
 #include "lumbra/ui/grid/DBGrid.h"
@@ -8,6 +9,9 @@
 #include "tests/support/files/TestFiles.h"
 
 #include <QElapsedTimer>
+#include <QLockFile>
+
+#include <thread>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -279,6 +283,33 @@ TEST_F(ProgramRun, AnEndFromOutsideAsksNothingKeepsAllTextsAndStoresNothingHalfD
     EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"select 'untitled'", "select 'changed'", "select 'odd'"}));
     EXPECT_EQ(Folder.Read("odd.sql"), "select '\xff\xfe\xfd'");
     EXPECT_THAT(RunShell(file, "select a from t;"), ElementsAre("old"));
+}
+
+TEST_F(ProgramRun, ProgramsThatEndTogetherKeepWhatWasTypedInEachOfThem)
+{
+    Settings.SetAutoSaveFiles(true);
+    Start();
+    Tab().SetSQL("untitled");
+    ASSERT_TRUE(Close());
+    const QStringList files{ListUntitledScripts().value(0), Folder.Write("named.sql", "named")};
+    for (const QString& file : files) {
+        Start();
+        Main->OpenRecentSQLScript(nullptr, file);
+        Tab().SetSQL("ours in " + file);
+
+        QLockFile turn(GetUserDataFolder() + "Scripts.lock");
+        ASSERT_TRUE(turn.lock());
+        std::jthread other([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            WriteFileBytes(file, "theirs in " + file.toUtf8());
+            turn.unlock();
+        });
+        Main->ProgramRun().EndUnasked();
+        other.join();
+        ASSERT_TRUE(Close());
+        Start();
+        EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"ours in " + file, "theirs in " + file}));
+    }
 }
 
 TEST_F(ProgramRun, AnEndFromOutsideStoresTypedRowsOnceIfSQLiteTakesThem)
