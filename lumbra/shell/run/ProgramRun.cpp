@@ -76,9 +76,10 @@ bool TProgramRun::ConfirmLosses()
 void TProgramRun::SaveScriptsUnasked()
 {
     // Several programs may show the same script. Those that end together, as at a logout, would each find its file
-    // unchanged, and the last one would replace what was typed in the others.
+    // unchanged, and the last one would replace what was typed in the others. If one of them hangs, half of the
+    // time is left for the typed rows, which may have to wait for each other too.
     QLockFile turn(GetUserDataFolder() + "Scripts.lock");
-    turn.tryLock(int(FPatience->remainingTime()));
+    turn.tryLock(int(FPatience->remainingTime() / 2));
     for (TLumbraSQLViewModel* tab : FMain.Tabs().SQLTabs())
         Guard([&] { tab->SaveUnasked(FMain.Settings().GetAutoSaveFiles()); });
 }

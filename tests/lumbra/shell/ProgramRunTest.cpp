@@ -312,6 +312,18 @@ TEST_F(ProgramRun, ProgramsThatEndTogetherKeepWhatWasTypedInEachOfThem)
     }
 }
 
+TEST_F(ProgramRun, AProgramThatHangsInItsTurnLeavesTimeForTypedRowsOfOthers)
+{
+    Start();
+    Open(MakeFile("shop.db", "create table t(a)"));
+    RunSQL("select a from t");
+    QDir().mkpath(GetUserDataFolder());
+    QLockFile turn(GetUserDataFolder() + "Scripts.lock");
+    ASSERT_TRUE(turn.lock());
+    Main->ProgramRun().PrepareUnaskedEnd();
+    EXPECT_GT(Database().GetStringValue("pragma busy_timeout").toInt(), 0);
+}
+
 TEST_F(ProgramRun, AnEndFromOutsideStoresTypedRowsOnceIfSQLiteTakesThem)
 {
     const std::tuple<void (TDataSet::*)(), const char*, QStringList> cases[] = {
