@@ -45,27 +45,43 @@ private:
     }
 };
 
-/// Those that answer at once. A folder of a silent server keeps whoever looks at it waiting, so each is looked at by a
-/// thread of its own, which nobody joins.
-QStringList AnsweringFolders(const QStringList& folders)
+using TLook = QStringList(const QString& folder);
+
+/// What the looks have found that were answered at once. A folder of a silent server keeps whoever looks at it waiting,
+/// and meanwhile also whoever lists the folder above it. So each look has a thread of its own, which nobody joins.
+QStringList LookAtEach(const QStringList& folders, TLook* look)
 {
     constexpr std::chrono::milliseconds Patience(500);
-    std::vector<std::future<bool>> answers;
+    std::vector<std::future<QStringList>> answers;
     for (const QString& folder : folders) {
-        std::packaged_task<bool()> look([folder] {
-            const QFileInfo file(folder);
-            return file.isDir() && file.isReadable();
-        });
-        answers.push_back(look.get_future());
-        std::thread(std::move(look)).detach();
+        std::packaged_task<QStringList()> task([folder, look] { return look(folder); });
+        answers.push_back(task.get_future());
+        std::thread(std::move(task)).detach();
     }
     const auto end = std::chrono::steady_clock::now() + Patience;
-    QStringList answering;
-    for (size_t i = 0; i < answers.size(); ++i) {
-        if (answers[i].wait_until(end) == std::future_status::ready && answers[i].get())
-            answering.append(folders[i]);
+    QStringList found;
+    for (std::future<QStringList>& answer : answers) {
+        if (answer.wait_until(end) == std::future_status::ready)
+            found += answer.get();
     }
-    return answering;
+    return found;
+}
+
+/// The folder itself, if it can be read.
+QStringList ReadableFolder(const QString& folder)
+{
+    const QFileInfo file(folder);
+    return file.isDir() && file.isReadable() ? QStringList(folder) : QStringList();
+}
+
+QStringList ListFolder(const QString& folder)
+{
+    // With any other filter Qt would look at each entry.
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    QStringList entries;
+    for (const QString& name : QDir(folder).entryList(all))
+        entries.append(QDir::cleanPath(folder + u'/' + name));
+    return entries;
 }
 
 /// The memory sticks, disks and network folders that the desktop has mounted for its user.
@@ -74,14 +90,7 @@ QStringList MountedFolders()
     const QString user = qEnvironmentVariable("USER");
     const QStringList parents{"/media/" + user, "/run/media/" + user,
                               qEnvironmentVariable("XDG_RUNTIME_DIR") + "/gvfs"};
-    QStringList folders;
-    for (const QString& parent : AnsweringFolders(parents)) {
-        // With any other filter Qt would look at each folder.
-        const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-        for (const QString& name : QDir(parent).entryList(all))
-            folders.append(QDir::cleanPath(parent + u'/' + name));
-    }
-    return AnsweringFolders(folders);
+    return LookAtEach(LookAtEach(parents, ListFolder), ReadableFolder);
 }
 
 } // namespace
@@ -114,7 +123,7 @@ private:
 };
 
 TFileDialog::TFileDialog(const QString& title, const QString& folder)
-    : TFileDialog(title, AnsweringFolders({folder, FLastFolder}).value(0), TPreparation())
+    : TFileDialog(title, LookAtEach({folder, FLastFolder}, ReadableFolder).value(0), TPreparation())
 {}
 
 TFileDialog::TFileDialog(const QString& title, const QString& folder, const TPreparation&)
