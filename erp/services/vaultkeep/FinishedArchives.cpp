@@ -45,7 +45,8 @@ bool TFinishedArchives::IsReplacedOutside(const QString& path)
         if (copy.exists())
             ReportOnce(estacao, Look(path), arquivo,
                        Format("%s não será excluído: %s é de outro backup. Cada estação precisa de um diretório de "
-                              "terceiros próprio",
+                              "terceiros próprio. Antes de gravar o novo com F8, copie para ele todos os arquivos ZIP "
+                              "do diretório de backup da estação",
                               path, copy.filePath()));
         return true;
     }
