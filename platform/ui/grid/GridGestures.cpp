@@ -83,11 +83,11 @@ void TGridGestures::Press(const QMouseEvent& event)
     const TCell cell = CellNear(event.pos());
     if (!Cursor)
         return;
-    // What is typed next was not meant for the former row either, nor was the second click of two.
-    if (!FUnseenMove.hasExpired()) {
-        IgnoreClicksForAMoment();
+    // The second click of a double click goes with its first one.
+    FIgnoresPress = !FUnseenMove.hasExpired() || (FIgnoresPress && event.type() == QEvent::MouseButtonDblClick);
+    // What is typed next was not meant for the former row either.
+    if (FIgnoresPress)
         return Cursor->GoNowhere();
-    }
     const bool isBelow = FView.RowAt(event.pos().y()) < 0;
     const bool isPlain = event.button() == Qt::LeftButton && event.modifiers() == Qt::NoModifier;
     // The press ends there: a hand that trembles would select the new row and the one above.

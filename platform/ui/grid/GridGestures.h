@@ -45,6 +45,8 @@ private:
     TGridView& FView;
     QTimer FScrollTimer;
     QDeadlineTimer FUnseenMove;
+    /// The last press came too soon behind such a move.
+    bool FIgnoresPress = false;
     TDrag FDrag = TDrag::None;
     /// Where the selection began; it reaches from there to the current cell.
     TCell FAnchor;

@@ -83,7 +83,7 @@ public:
     /// The row under the mouse, or -1.
     int GetPointedRow() const;
     /// To be called when rows on show have got other places, and the user has not asked for it. A click in the next 0.4
-    /// seconds was aimed at the former ones: it leaves no row current, and so does the next one right behind it.
+    /// seconds was aimed at the former ones: it leaves no row current, and so does the second click of a double click.
     void RowsMoved();
 
     int GetRowHeight() const;
