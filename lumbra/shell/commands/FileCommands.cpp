@@ -46,8 +46,10 @@ std::optional<QString> TFileCommands::AskForDatabase(TOpenOptions options) const
 {
     const QString folderKey = "LastDatabaseFolder";
     const std::shared_ptr<IOpenDialog> dialog = GetOpenDialog();
-    if (!(options & ofFileMustExist))
+    if (!(options & ofFileMustExist)) {
         dialog->SetTitle(Localize("New Database"));
+        dialog->SetIsSaveDialog(true);
+    }
     dialog->SetDefaultExt(".db3");
     dialog->SetFilter(BuildDatabaseFileFilter());
     dialog->SetInitialDir(FMain.Settings().GetValues(folderKey));
