@@ -8,8 +8,9 @@
 #include <functional>
 
 /// For a program with windows. While it lives, a request to end the process (by the desktop, a terminal that closes or
-/// another program) ends all event loops instead, that of a message too. A process has one at a time, on its main
-/// thread.
+/// another program) ends all event loops instead, that of a message too. QCoreApplication::quit() counts as such a
+/// request, and asks nothing: a command that ends the program closes its main window. A process has one at a time, on
+/// its main thread.
 class TTermination : public QObject {
 public:
     /// `onAsked` is for what must not be lost, and is called at once: the display server often ends at the same time or
