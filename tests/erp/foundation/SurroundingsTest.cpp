@@ -25,7 +25,7 @@ TEST(Settings, SecretsAreProtectedAndTheirFilesClosedToOthers)
     EXPECT_FALSE(folder.Read("torvale.ini").contains("sesame"));
     for (const char* name : {"torvale.ini", "torvale.key"}) {
         const QFile::Permissions permissions = QFile::permissions(folder.Path(name));
-        EXPECT_EQ(permissions & (QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther), QFile::ReadGroup) << name;
+        EXPECT_EQ(permissions & (QFile::ReadGroup | QFile::ReadOther | QFile::WriteOther), QFile::ReadGroup) << name;
     }
     EXPECT_RAISES(settings.Require(Setting::WebServiceToken), ESettingError,
                   "The setting Token of section [WebService] is missing in " + folder.Path("torvale.ini"));
