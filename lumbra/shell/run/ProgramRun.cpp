@@ -20,14 +20,12 @@
 
 namespace {
 
-/// False when the user cancels.
-bool SaveForNextRun(TLumbraSQLViewModel* tab)
+/// A text whose own file must not be replaced, or is not to be, becomes an untitled script.
+void SaveForNextRun(TLumbraSQLViewModel* tab)
 {
-    if (tab->GetFileName().isEmpty() || (!tab->GetSaved() && tab->IsFileTaken())) {
+    const bool isUntitled = tab->GetFileName().isEmpty();
+    if (isUntitled || (!tab->GetSaved() && (tab->IsFileTaken() || !tab->Save())))
         tab->SaveUntitled();
-        return true;
-    }
-    return tab->GetSaved() || tab->Save();
 }
 
 bool ConfirmLosingDesign()
@@ -109,7 +107,9 @@ bool TProgramRun::ConfirmUnsavedScripts()
     if (!FMain.Settings().GetAutoSaveFiles() && !std::ranges::all_of(tabs, &TLumbraSQLViewModel::GetSaved))
         answer = AskKeepOrDrop(Localize("Unsaved files"), Localize("Save all modified files?"), Localize("Save"),
                                Localize("Discard"));
-    return answer == TKeepOrDrop::Keep ? std::ranges::all_of(tabs, SaveForNextRun) : answer == TKeepOrDrop::Drop;
+    if (answer == TKeepOrDrop::Keep)
+        std::ranges::for_each(tabs, SaveForNextRun);
+    return answer != TKeepOrDrop::Cancel;
 }
 
 void TProgramRun::RememberScriptFiles()

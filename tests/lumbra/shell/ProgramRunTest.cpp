@@ -231,7 +231,7 @@ TEST_F(ProgramRun, AScriptWhoseFileAnotherProgramHasChangedIsKeptBesideIt)
     EXPECT_THAT(Scripts(), testing::IsSupersetOf<QString>({"ours", "theirs, and longer"}));
 }
 
-TEST_F(ProgramRun, WhatIsNoScriptIsReplacedOnLeavingOnlyAfterAQuestionAndNeverByAnEndFromOutside)
+TEST_F(ProgramRun, WhatIsNoScriptIsReplacedOnLeavingOnlyAfterYesAndNeverByAnEndFromOutside)
 {
     Settings.SetAutoSaveFiles(true);
     const QStringList files{Folder.Write("customers.csv", "id;name\r\n1;Åsa\r\n"), MakeFile("shop.db"),
@@ -239,19 +239,21 @@ TEST_F(ProgramRun, WhatIsNoScriptIsReplacedOnLeavingOnlyAfterAQuestionAndNeverBy
                             Folder.Write("half.sql", QByteArray("\xFF\xFE\x00\xD8", 4))};
     for (const QString& file : files) {
         const QByteArray content = ReadFileBytes(file);
-        const QString typed = Format("select '%s'", file);
-        Start();
-        Main->OpenRecentSQLScript(nullptr, file);
-        Tab().SetSQL(typed);
         TDialogDriver user({Pressing(Qt::Key_Return), Pressing("Yes")});
-        EXPECT_FALSE(Close());
+        for (const bool isAsked : {true, false}) {
+            const QString typed = Format("select '%s', %d", file, int{isAsked});
+            Start();
+            Main->OpenRecentSQLScript(nullptr, file);
+            Tab().SetSQL(typed);
+            if (!isAsked)
+                Main->ProgramRun().EndUnasked();
+            ASSERT_TRUE(Close());
+            EXPECT_EQ(ReadFileBytes(file), content);
+            Start();
+            EXPECT_THAT(Scripts(), testing::Contains(typed));
+        }
         EXPECT_THAT(user.Texts().value(0).toStdString(), HasSubstr(file.toStdString()));
-        Main->ProgramRun().EndUnasked();
-        ASSERT_TRUE(Close());
-        EXPECT_EQ(ReadFileBytes(file), content);
 
-        Start();
-        EXPECT_THAT(Scripts(), testing::Contains(typed));
         Main->OpenRecentSQLScript(nullptr, file);
         Tab().SetSQL("select 1");
         ASSERT_TRUE(Close());

@@ -49,7 +49,7 @@ TEST(ScriptFiles, AFileThatWouldNotComeBackIsOverwrittenOnlyAfterAQuestion)
     program.Main().OpenRecentSQLScript(nullptr, program.Folder().Write("old.sql", bytes));
     program.ScriptView().SynMemo().SetSelText(" ");
     const TDialogDriver user({Pressing("No"), Pressing("Yes")});
-    EXPECT_FALSE(program.Form().close());
+    EXPECT_FALSE(program.Script().Save());
     EXPECT_EQ(program.Folder().Read("old.sql"), bytes);
     EXPECT_TRUE(program.Script().Save());
     EXPECT_TRUE(program.Script().Save());
