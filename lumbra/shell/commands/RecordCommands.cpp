@@ -5,6 +5,7 @@
 #include "lumbra/shell/ShellServices.h"
 #include "lumbra/sqlite/dataset/Query.h"
 #include "lumbra/sqlite/dataset/Table.h"
+#include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/grid/FieldsToWrite.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
@@ -148,8 +149,11 @@ void TRecordCommands::AnswerEditors()
     });
     const auto answerWithField = [this](const QString& actionName, void (IRecordEditors::*edit)(TField&)) {
         Answer(actionName, [this, edit] {
-            if (TField* field = FMain.GetCurrentField())
-                std::invoke(edit, GetService<IRecordEditors>(), *field);
+            TField* field = FMain.GetCurrentField();
+            if (!field)
+                return;
+            field->GetDataSet()->CheckRowIsChosen();
+            std::invoke(edit, GetService<IRecordEditors>(), *field);
         });
     };
     answerWithField("acTextEditor", &IRecordEditors::EditText);
@@ -210,12 +214,25 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     if (!SelectFields(names, displayNames, chosen, Localize("Select columns to display")) || !rows.GetActive())
         return;
 
+    if (!IsInUntouchedRow(rows))
+        rows.CheckBrowseMode();
+    const TUntouchedRowPause untouchedRow(rows);
+    // What is typed next is meant for the record that was current.
+    rows.RefreshKeepingChoice([&] {
+        const TBookmark current = rows.GetBookmark();
+        ShowColumnsKeepingFilter(rows, chosen);
+        rows.TryGotoBookmark(current);
+    });
+}
+
+void TRecordCommands::ShowColumnsKeepingFilter(TDLSQLDataSet& rows, const QStringList& names)
+{
     TZentDBGrid* grid = FMain.GetCurrentGrid();
     if (!grid || grid->GetDataSet() != &rows)
-        return ShowColumns(rows, chosen, FMain.Settings());
+        return ShowColumns(rows, names, FMain.Settings());
     // The filter may name a column that goes.
     const TZentFilterCriteria filter = grid->SaveFilter();
     grid->ClearFilter();
-    ShowColumns(rows, chosen, FMain.Settings());
+    ShowColumns(rows, names, FMain.Settings());
     grid->LoadFilter(filter);
 }

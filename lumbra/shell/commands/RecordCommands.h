@@ -20,4 +20,5 @@ private:
     void SetCellsToValue(TZentDBGrid& grid);
     void GenerateRandomData(TDLSQLDataSet& rows);
     void SelectColumns(TDLSQLDataSet& rows);
+    void ShowColumnsKeepingFilter(TDLSQLDataSet& rows, const QStringList& names);
 };

@@ -167,6 +167,32 @@ TEST_F(RecordCommands, ChosenColumnsOfATableAreRememberedAndItsFilterStays)
     EXPECT_THAT(Settings.GetColumnsCache()->GetColumns("shop", "t"), ElementsAre(RowIndexFieldName, "b"));
 }
 
+TEST_F(RecordCommands, WhoeverChoosesColumnsStaysInHisRecord)
+{
+    Open(MakeFile("shop.db", "create table t(a, b); insert into t values ('x', 1), ('y', 2), ('z', 3);"
+                             "create view v as select * from t;"
+                             "create trigger tv instead of update on v begin select 1; end"));
+    TDLTable rows;
+    rows.SetDatabase(&Database());
+    const auto choose = [&](const QString& table, const std::function<void()>& go) {
+        rows.Close();
+        rows.SetTableName(table);
+        RebuildDataSetFields(rows, {}, TRecordNumbers::Hide);
+        Show(rows);
+        go();
+        TDialogDriver user({Keeping({"b"})});
+        Execute("acSelectColumns");
+    };
+    choose("t", [&] { rows.SetRecNo(2); });
+    EXPECT_EQ(rows.FieldByName("b").GetAsString(), "2");
+    EXPECT_TRUE(rows.IsRowChosen());
+    choose("t", [&] { rows.Append(); });
+    EXPECT_EQ(rows.GetState(), dsInsert);
+    // Without all of its columns, a view's records can't be told apart.
+    choose("v", [&] { rows.SetRecNo(2); });
+    EXPECT_FALSE(rows.IsRowChosen());
+}
+
 TEST_F(RecordCommands, ChoosingTheColumnsOfAWriteDoesNotRepeatIt)
 {
     const QString file = MakeFile("shop.db", "create table t(a, b)");

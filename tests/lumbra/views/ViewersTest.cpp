@@ -692,6 +692,17 @@ TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann", "7"));
 }
 
+TEST_F(Viewers, TheCommandsOpenNoValueWhereNoRecordIsChosen)
+{
+    Open("create table t(a); insert into t values ('x')");
+    Rows().ChooseNone();
+    const TDialogDriver nobody{};
+    const THandledFailures failures;
+    for (const char* command : {"acTextEditor", "acHexEditor"})
+        Program.Trigger(command);
+    EXPECT_EQ(failures.Messages().size(), 2);
+}
+
 TEST_F(Viewers, CtrlEnterAndAltEnterBeginAnotherLineOfACellInTheTextEditor)
 {
     for (const Qt::KeyboardModifier held : {Qt::ControlModifier, Qt::AltModifier}) {
