@@ -147,7 +147,9 @@ void TScriptFile::SaveUntitled(const QString& text)
 {
     if (IsBlankText(text))
         return DeleteUntitledFile();
-    if (!FUntitledFile.isEmpty() && text == FUntitledText && !FHoldsPlainKeys)
+    // An untitled text that another program has dropped stays so. What stands here beside a file is still on show.
+    const bool isKept = FFileName.isEmpty() || OwnsUntitledFile();
+    if (!FUntitledFile.isEmpty() && text == FUntitledText && !FHoldsPlainKeys && isKept)
         return;
     if (OwnsUntitledFile())
         SaveTextToFile(WithProtectedKeys(text), FUntitledFile);

@@ -225,6 +225,9 @@ TEST_F(ProgramRun, AScriptWhoseFileAnotherProgramHasChangedIsKeptBesideIt)
     Main->OpenRecentSQLScript(nullptr, file);
     Tab().SetSQL("ours");
     Folder.Write("a.sql", "theirs, and longer");
+    // An end that was refused had kept the text already, and another program has dropped it since.
+    Tab().SaveUntitled();
+    EXPECT_TRUE(QFile::remove(ListUntitledScripts().value(0)));
     ASSERT_TRUE(Close());
     EXPECT_EQ(Folder.Read("a.sql"), "theirs, and longer");
     Start();

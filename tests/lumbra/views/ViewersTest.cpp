@@ -696,7 +696,7 @@ TEST_F(Viewers, TheCommandsOpenNoValueWhereNoRecordIsChosen)
 {
     Open("create table t(a); insert into t values ('x')");
     Rows().ChooseNone();
-    const TDialogDriver nobody{};
+    const TDialogDriver nobody;
     const THandledFailures failures;
     for (const char* command : {"acTextEditor", "acHexEditor"})
         Program.Trigger(command);

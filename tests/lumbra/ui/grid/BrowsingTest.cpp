@@ -442,7 +442,10 @@ TEST(GridFilter, AClickAtRowsThatHaveMovedUnaskedLeavesNoneCurrent)
         grid.Click(4, 1);
         TypeKeys(grid, "x⇥x↵");
         EXPECT_THAT(db.Shell("select * from t where name like '%x%'"), IsEmpty());
-        QTest::qWait(400);
+        // One that is ignored doesn't prolong the wait for the next.
+        QTest::qWait(200);
+        grid.Click(5, 1);
+        QTest::qWait(200);
         grid.Click(4, 1);
         TypeKeys(grid, "x↑");
         EXPECT_THAT(db.Shell("select count(*) from t where name = 'x'"), ElementsAre("1"));
