@@ -8,6 +8,7 @@
 #include "lumbra/sqlite/dataset/UntouchedRow.h"
 #include "lumbra/ui/grid/DBGrid.h"
 #include "lumbra/ui/grid/FieldsToWrite.h"
+#include "lumbra/ui/grid/StoppableWork.h"
 #include "lumbra/ui/objecteditor/dialogs/InputQuery.h"
 #include "lumbra/ui/objecteditor/dialogs/SelectFields.h"
 #include "lumbra/ui/settings/Settings.h"
@@ -33,6 +34,7 @@ QString GetDataSetTableName(const TDLSQLDataSet& rows)
 void CloneRecord(TDLSQLDataSet& rows)
 {
     rows.CheckBrowseMode();
+    rows.CheckRowIsChosen();
     const TTableShape shape = rows.GetDatabase()->GetTableShape(GetDataSetTableName(rows));
     QList<std::pair<TField*, QVariant>> values;
     for (const TFieldInfoRec& source : rows.GetFieldInfoRecs()) {
@@ -221,7 +223,7 @@ void TRecordCommands::SelectColumns(TDLSQLDataSet& rows)
     rows.RefreshKeepingChoice([&] {
         const TBookmark current = rows.GetBookmark();
         ShowColumnsKeepingFilter(rows, chosen);
-        rows.TryGotoBookmark(current);
+        RunStoppable(&rows, [&] { MoveOrStay(rows, [&] { rows.TryGotoBookmark(current); }); });
     });
 }
 

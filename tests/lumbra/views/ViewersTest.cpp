@@ -692,15 +692,15 @@ TEST_F(Viewers, TheNextRecordsValueIsReplacedBeforeTheRecordEditorIsActiveAgain)
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann", "7"));
 }
 
-TEST_F(Viewers, TheCommandsOpenNoValueWhereNoRecordIsChosen)
+TEST_F(Viewers, CommandsForTheRecordDoNothingWhereNoneIsChosen)
 {
     Open("create table t(a); insert into t values ('x')");
     Rows().ChooseNone();
     const TDialogDriver nobody;
     const THandledFailures failures;
-    for (const char* command : {"acTextEditor", "acHexEditor"})
+    for (const char* command : {"acTextEditor", "acHexEditor", "acCloneRecord"})
         Program.Trigger(command);
-    EXPECT_EQ(failures.Messages().size(), 2);
+    EXPECT_EQ(failures.Messages().size(), 3);
 }
 
 TEST_F(Viewers, CtrlEnterAndAltEnterBeginAnotherLineOfACellInTheTextEditor)
