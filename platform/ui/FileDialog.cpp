@@ -47,8 +47,9 @@ private:
 
 using TLook = QStringList(const QString& folder);
 
-/// What the looks have found that were answered at once. A folder of a silent server keeps whoever looks at it waiting,
-/// and meanwhile also whoever lists the folder above it. So each look has a thread of its own, which nobody joins.
+/// All that `look` finds in those folders that answer at once. A folder of a silent server keeps whoever looks at it
+/// waiting, and meanwhile also whoever lists the folder above it. So each look has a thread of its own, which nobody
+/// joins.
 QStringList LookAtEach(const QStringList& folders, TLook* look)
 {
     constexpr std::chrono::milliseconds Patience(500);

@@ -20,7 +20,7 @@
 
 namespace {
 
-/// A text whose own file must not be replaced, or is not to be, becomes an untitled script.
+/// Where a text's own file is taken, or the user doesn't want it replaced, the text becomes an untitled script.
 void SaveForNextRun(TLumbraSQLViewModel* tab)
 {
     const bool isUntitled = tab->GetFileName().isEmpty();

@@ -147,9 +147,10 @@ void TScriptFile::SaveUntitled(const QString& text)
 {
     if (IsBlankText(text))
         return DeleteUntitledFile();
-    // An untitled text that another program has dropped stays so. What stands here beside a file is still on show.
-    const bool isKept = FFileName.isEmpty() || OwnsUntitledFile();
-    if (!FUntitledFile.isEmpty() && text == FUntitledText && !FHoldsPlainKeys && isKept)
+    const bool isUnchanged = !FUntitledFile.isEmpty() && text == FUntitledText && !FHoldsPlainKeys;
+    // An untitled script that another program has dropped stays dropped. The copy of a text that has a file of its own
+    // is made anew: the text is still on show here.
+    if (isUnchanged && (FFileName.isEmpty() || OwnsUntitledFile()))
         return;
     if (OwnsUntitledFile())
         SaveTextToFile(WithProtectedKeys(text), FUntitledFile);

@@ -45,7 +45,7 @@ private:
     TGridView& FView;
     QTimer FScrollTimer;
     QDeadlineTimer FUnseenMove;
-    /// The last press came too soon behind such a move.
+    /// The last press was aimed at rows that had just moved.
     bool FIgnoresPress = false;
     TDrag FDrag = TDrag::None;
     /// Where the selection began; it reaches from there to the current cell.
