@@ -6,7 +6,10 @@
 #include "lumbra/ui/settings/Settings.h"
 #include "lumbra/views/completion/CompletionProposal.h"
 #include "lumbra/views/viewers/HexEditor.h"
+#include "lumbra/views/viewers/MemoView.h"
 #include "tests/support/engine/BareEngine.h"
+
+#include <QTimer>
 
 namespace {
 
@@ -85,6 +88,30 @@ void CompareCompletion(const TWindow& window, const QString& file)
              .Rounds = 21});
 }
 
+void CompareTextEditor(const TWindow& window, const QString& file)
+{
+    const qint64 size = ScaledSize(400'000);
+    const std::unique_ptr<TBareEngine> bare =
+        OpenNew(window, file,
+                Format("create table f.texts(id integer primary key, word text, words text);"
+                       "insert into f.texts values (1, printf('%%.*c', %d, 'x'), "
+                       "replace(printf('%%.*c', %d, 'x'), 'x', 'word '))",
+                       size, size / 5));
+    TDataSet& rows = Browse(window, "texts");
+    const auto show = [&rows](const QString& field) {
+        return [text = &rows.FieldByName(field)] {
+            QTimer::singleShot(0, [] {
+                Settle();
+                QApplication::activeModalWidget()->close();
+            });
+            TfrmMemoView::EditText(text);
+        };
+    };
+    Compare({.Name = "data: text editor, a word of 400,000 against short ones",
+             .Ours = show("word"),
+             .Reference = show("words")});
+}
+
 void CompareHexPainting()
 {
     TZentHexEditor editor;
@@ -112,5 +139,6 @@ void CompareDataViews(const TWindow& window, const QDir& folder)
     CompareBrowsing(window);
     CompareEditing(window);
     CompareCompletion(window, folder.filePath("names.db"));
+    CompareTextEditor(window, folder.filePath("texts.db"));
     CompareHexPainting();
 }

@@ -24,6 +24,15 @@ void SetBackground(QWidget& edit, TColor color)
     edit.setPalette(palette);
 }
 
+/// Qt's word wrap searches a word anew for each line that it makes of it, so a picture in base64 would take minutes.
+bool HasLongWord(QStringView text)
+{
+    // The word wrap ends for the whole text, and a token or a web address is not worth that.
+    constexpr qsizetype LongestWord = 5'000;
+    // A non-breaking blank ends no word: Qt breaks no line there.
+    return LongestRun(text, u" \t\r\n") > LongestWord;
+}
+
 } // namespace
 
 TZentEdit::TZentEdit(QWidget* parent) : TControl(parent)
@@ -68,13 +77,20 @@ QString TZentMemo::GetValue() const
 
 void TZentMemo::SetText(const QString& value)
 {
+    // The wrap mode stays then too: undo may bring a long word back.
     if (value == GetText())
         return;
     FAssignedText = value;
     FEdited = false;
     {
         const QScopedValueRollback assigning(FAssigning, true);
+        // Each change of the mode lays the text out anew, and the word wrap must never meet a long word.
+        const bool hasLongWord = HasLongWord(value);
+        if (hasLongWord)
+            setWordWrapMode(QTextOption::WrapAnywhere);
         LoadMemoText(*this, value);
+        if (!hasLongWord)
+            setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     }
     OnChange(this);
 }
@@ -94,8 +110,11 @@ TStringList* TZentMemo::GetLines()
 /// The clipboard is empty once the program that filled it has ended, and Qt 6.4 reads its first format all the same.
 void TZentMemo::insertFromMimeData(const QMimeData* source)
 {
-    if (!source->formats().isEmpty())
-        QPlainTextEdit::insertFromMimeData(source);
+    if (source->formats().isEmpty())
+        return;
+    if (HasLongWord(source->text()))
+        setWordWrapMode(QTextOption::WrapAnywhere);
+    QPlainTextEdit::insertFromMimeData(source);
 }
 
 void TZentMemo::LinesChanged(QObject*)

@@ -114,3 +114,16 @@ QString WithoutTypedEnd(const QString& text, const QString& former)
         return text;
     return text.chopped(end.size()) + (end.startsWith(formerEnd) ? formerEnd.toString() : QString());
 }
+
+qsizetype LongestRun(QStringView text, QStringView breaks)
+{
+    qsizetype longest = 0;
+    qsizetype start = 0;
+    for (qsizetype at = 0; at <= text.size(); ++at) {
+        if (at < text.size() && !breaks.contains(text[at]))
+            continue;
+        longest = std::max(longest, at - start);
+        start = at + 1;
+    }
+    return longest;
+}

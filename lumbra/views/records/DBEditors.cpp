@@ -5,6 +5,7 @@
 #include "lumbra/ui/controls/Containers.h"
 #include "lumbra/ui/controls/Edits.h"
 #include "lumbra/ui/controls/Labels.h"
+#include "lumbra/ui/controls/MemoText.h"
 #include "lumbra/ui/controls/UxGuide.h"
 #include "lumbra/ui/grid/cells/CellEditors.h"
 #include "lumbra/ui/grid/cells/StoredValue.h"
@@ -19,20 +20,6 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
-
-/// The most characters that follow each other without one of the breaks.
-static qsizetype LongestRun(QStringView text, QStringView breaks)
-{
-    qsizetype longest = 0;
-    qsizetype start = 0;
-    for (qsizetype at = 0; at <= text.size(); ++at) {
-        if (at < text.size() && !breaks.contains(text[at]))
-            continue;
-        longest = std::max(longest, at - start);
-        start = at + 1;
-    }
-    return longest;
-}
 
 namespace {
 
@@ -238,11 +225,7 @@ void TZentDBRichEdit::ShowContent(const TContent& content)
     // Qt lays a line out whole. Of such a one only the start is shown; the Text Editor has all of it.
     constexpr qsizetype LongestLine = 1'000'000;
     constexpr qsizetype ShownStart = 10'000;
-    // Its word wrap searches a word anew for each line on the screen, so a picture in base64 would take minutes.
-    constexpr qsizetype LongestWord = 1'000;
     const bool isCut = LongestRun(content.Text, u"\r\n") > LongestLine;
-    const bool hasLongWord = LongestRun(content.Text, u" \t\r\n") > LongestWord;
-    FMemo->setWordWrapMode(hasLongWord ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     FMemo->SetText(isCut ? content.Text.first(ShownStart) + "(...)" : content.Text);
     FMemo->setPlaceholderText(content.Placeholder);
     FMemo->setReadOnly(isCut || content.ReadOnly);

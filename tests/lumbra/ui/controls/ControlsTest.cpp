@@ -164,6 +164,27 @@ TEST(Memo, PastesNothingFromAnEmptyClipboard)
     EXPECT_EQ(memo.GetText(), "kept");
 }
 
+TEST(Memo, NoLongWordMeetsTheWordWrapWhichWouldFreezeTheWindow)
+{
+    const QString longWord(6'000, u'x');
+    TZentMemo memo;
+    const auto wrapsWords = [&] { return memo.wordWrapMode() == QTextOption::WrapAtWordBoundaryOrAnywhere; };
+    memo.SetText("a token of " + QString(4'000, u'x'));
+    EXPECT_TRUE(wrapsWords());
+    memo.SetText(longWord);
+    EXPECT_FALSE(wrapsWords());
+    memo.selectAll();
+    memo.insertPlainText("short");
+    // As after a record is posted. Undo can still bring the word back.
+    memo.SetText("short");
+    EXPECT_FALSE(wrapsWords());
+    memo.SetText("another");
+    EXPECT_TRUE(wrapsWords());
+    QGuiApplication::clipboard()->setText(longWord);
+    memo.paste();
+    EXPECT_FALSE(wrapsWords());
+}
+
 TEST(RichEdit, CaretCountsCharactersNotCodeUnits)
 {
     TZentRichEdit edit;
