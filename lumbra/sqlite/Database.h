@@ -18,6 +18,7 @@
 
 #include <QElapsedTimer>
 #include <QHash>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 #include <chrono>
@@ -67,6 +68,16 @@ public:
 
     private:
         TDLSQLiteDatabase& FDatabase;
+    };
+
+    /// Refuses other statements while the window may breathe between two steps of a reader: one that is broken off
+    /// would reset it.
+    class TBusy {
+    public:
+        explicit TBusy(TDLSQLiteDatabase& database) : FRunning(database.FRunning, true) {}
+
+    private:
+        QScopedValueRollback<bool> FRunning;
     };
 
     Q_INVOKABLE explicit TDLSQLiteDatabase(QObject* owner = nullptr);
@@ -149,7 +160,7 @@ public:
     TDateTime GetLastLockTime() const;
 
     // Statements: DatabaseStatements.cpp
-    /// A statement is running: the caller has been reached through OnProgress or OnProfile.
+    /// A statement is running, or a TBusy lives: the caller has been reached through OnProgress or the like.
     bool IsBusy() const { return FRunning; }
     /// Raises unless a statement could run now.
     void CheckReady() const;

@@ -270,6 +270,7 @@ void TSQLiteToSQLite::CopyTableData(const TQualifiedName& table, const TPlannedR
         copyRecord(*reader);
         if (++copied % RowsPerProgress == 0)
             OnTableProgress(this, shownName, copied, total);
+        const TDLSQLiteDatabase::TBusy betweenSteps(source);
         return !DoCheckAbort();
     });
     if (result != TReadResult::AtEnd)

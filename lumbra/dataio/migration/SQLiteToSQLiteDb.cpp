@@ -110,8 +110,9 @@ TSQLiteToSQLite::TRowSink TSQLiteToSQLiteDb::BeginRows(const TQualifiedName& tab
     const std::shared_ptr<TSQLHandle> insert = DestDatabase().PrepareSQL(
         Format("insert into %s(%s) values(%s)", QuoteName(table), JoinQuotedNames(rows.Columns),
                QStringList(rows.Columns.size(), "?").join(u',')));
-    return [insert](const TSQLHandle& row) {
+    return [insert, &source = SourceDatabase()](const TSQLHandle& row) {
         insert->BindRow(row);
+        const TDLSQLiteDatabase::TBusy betweenSteps(source);
         insert->Step();
     };
 }

@@ -8,8 +8,10 @@
 
 void TBreathing::Breathe()
 {
-    if (!IsDue())
+    // A window that is being painted may read from a second database whose work breathes.
+    if (FIsBreathing || !IsDue())
         return;
+    const QScopedValueRollback breathing(FIsBreathing, true);
     if (FCancelButton)
         ProcessWindowMessages(*FCancelButton);
     else

@@ -20,6 +20,7 @@ public:
 
 private:
     static constexpr std::chrono::milliseconds Interval{50};
+    static inline bool FIsBreathing = false;
 
     QWidget* FCancelButton;
     QDeadlineTimer FNext{Interval};

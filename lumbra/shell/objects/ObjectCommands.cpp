@@ -1,6 +1,5 @@
 #include "lumbra/shell/objects/ObjectCommands.h"
 
-#include "lumbra/schema/WaitCursor.h"
 #include "lumbra/schema/design/ApplyDesign.h"
 #include "lumbra/schema/design/Editors.h"
 #include "lumbra/shell/MainViewModel.h"
@@ -185,6 +184,9 @@ void ConfirmAndCopyObjects(const TObjectArray& objects, TDLSQLiteMetadata& sourc
                        mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     PostTypedRows(tabs, {&source});
-    const TWaitCursor cursor;
-    GetService<IObjectCopier>()->CopyObjects(FindObjects(source, names), source, target);
+    // The source counts the rows first, which takes long too.
+    RunBreathing(*source.GetDatabase(), [&] {
+        RunBreathing(*target.GetDatabase(),
+                     [&] { GetService<IObjectCopier>()->CopyObjects(FindObjects(source, names), source, target); });
+    });
 }

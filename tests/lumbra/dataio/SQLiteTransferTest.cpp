@@ -350,6 +350,17 @@ TEST(SQLiteTransfer, CancelLeavesTheUsersOwnTransactionOpen)
     EXPECT_EQ(dest.Rows("select name from sqlite_master"), QStringList{"mine"});
 }
 
+TEST(SQLiteTransfer, WhatComesWhileTheWindowBreathesLeavesTheReaderAlone)
+{
+    TSourceDatabase source(ManyRows);
+    TTestDatabase dest;
+    TCopy copy(source, dest);
+    dest->OnProgress = [&](QObject*, bool&) { source->ResetHandles(); };
+    copy.OnCheckAbort = [&](QObject*, bool&) { source->ResetHandles(); };
+    copy.Execute();
+    EXPECT_TRUE(IsSameContent(ContentOf(dest), ContentOf(source)));
+}
+
 TEST(SQLiteTransfer, AReaderThatIsResetDoublesNoRows)
 {
     TSourceDatabase source(ManyRows);
