@@ -7,6 +7,7 @@
 #include "platform/ui/WindowMessages.h"
 
 #include <QApplication>
+#include <QInputMethodEvent>
 #include <QMenuBar>
 
 namespace {
@@ -43,10 +44,15 @@ bool TFocusTracker::eventFilter(QObject* watched, QEvent* event)
 {
     const auto isInGrid = [&] { return GridAround(qobject_cast<QWidget*>(watched)) != nullptr; };
     switch (event->type()) {
+    case QEvent::InputMethod:
+        // Some input methods send an empty one with each focus.
+        if (const auto& composed = static_cast<const QInputMethodEvent&>(*event);
+            composed.preeditString().isEmpty() && composed.commitString().isEmpty())
+            break;
+        [[fallthrough]];
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::KeyPress:
-    case QEvent::InputMethod:
     case QEvent::MouseMove:
         // Most controls hear of the mouse only while a button is pressed, and the windows always.
         if (isInGrid() || (event->type() == QEvent::MouseMove && watched->isWindowType()))

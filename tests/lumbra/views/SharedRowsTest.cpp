@@ -116,6 +116,17 @@ TEST_F(SharedRows, NoKeyChangesTheRowThatTookThePlaceOfTheSelectedOne)
     }
 }
 
+TEST_F(SharedRows, AnInputMethodHoldsBackAReloadOnlyWithAText)
+{
+    Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
+    GoTo("Bob", "note");
+    for (const QString text : {"", "ㅎ"}) {
+        QInputMethodEvent event(text, {});
+        QCoreApplication::sendEvent(&Grid().GetView(), &event);
+        EXPECT_EQ(Program.Panel().Focus().HasRecentInput(), !text.isEmpty());
+    }
+}
+
 TEST_F(SharedRows, TheRecordEditorChangesTheRecordThatItShows)
 {
     Open(QString("create table t(id integer primary key, name text, note text, done boolean);") + People);
