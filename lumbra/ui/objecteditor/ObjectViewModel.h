@@ -28,6 +28,8 @@ public:
     bool ShowCancelButton = true;
     bool ShowApplyButton = true;
     bool ShowResetButton = false;
+    /// A form that is closed without OK asks first if something was changed.
+    bool AskBeforeDiscarding = false;
     /// A descriptor has been added.
     TMethodOf<TObjectViewModel&, TProperty&> OnAttributeInit;
 

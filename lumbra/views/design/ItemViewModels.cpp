@@ -26,7 +26,7 @@ TSQLiteViewModel::TSQLiteViewModel(TClass sourceClass, const char* title, TRole 
 {
     Title = Localize(title);
     ShowList = false;
-    ShowOkButton = role == TRole::Dialog;
+    ShowOkButton = AskBeforeDiscarding = role == TRole::Dialog;
     ShowApplyButton = role == TRole::Designer;
 }
 

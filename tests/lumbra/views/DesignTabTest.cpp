@@ -383,6 +383,25 @@ TEST_F(DesignTab, ACancelledNewDesignIsGone)
     EXPECT_THAT(Table().GetFieldNames(), IsEmpty());
 }
 
+TEST_F(DesignTab, TheDialogOfAnItemAsksBeforeItsChangesGo)
+{
+    Program.OpenNew("create table t(a)");
+    Open("t");
+    for (const TDialogDriver::TStep& leave : {Pressing(Qt::Key_Escape), Pressing("Cancel"), Closing()}) {
+        Add("Triggers", "Triggers", {leave});
+        const auto typeAndLeaveTwice = [&](QDialog& form) {
+            Enter(form, {{"TriggerBody", "select 1;"}});
+            leave(form);
+            EXPECT_TRUE(form.isVisible());
+            EXPECT_EQ(CheckedCast<TZentSynMemo>(&Control(form, "TriggerBody"))->GetText(), "select 1;");
+            leave(form);
+        };
+        Add("Triggers", "Triggers", {typeAndLeaveTwice, Pressing("No"), Pressing("Yes")});
+        EXPECT_EQ(Table().GetTriggers()->Count(), 0);
+    }
+    EXPECT_FALSE(IsModified());
+}
+
 TEST_F(DesignTab, ListsOfferWhatTheDesignsOwnSchemaHolds)
 {
     Program.OpenNew("create table p(in_main); create table only_main(a); create view v as select 1 as one;"

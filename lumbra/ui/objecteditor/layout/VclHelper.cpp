@@ -174,12 +174,19 @@ bool TVclHelper::ConfirmEscape() const
                mrYes;
 }
 
+void TVclHelper::ConfirmClosing(QObject*, bool& canClose)
+{
+    const bool dropsChanges = GetForm()->GetModalResult() != mrOk && IsEdited();
+    // The object may end while the question is open, and the form must not outlive it.
+    canClose = !dropsChanges || ConfirmLoss(Localize("Discard the changes?")) || !GetSource();
+}
+
 void TVclHelper::CancelClick(QObject* Sender)
 {
-    const QPointer<TForm> form = GetForm();
-    Cancel(Sender);
-    if (form)
+    if (TForm* form = GetForm())
         form->SetModalResult(mrCancel);
+    else
+        Cancel(Sender);
 }
 
 bool TVclHelper::ConfirmReset()

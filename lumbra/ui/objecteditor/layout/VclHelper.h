@@ -58,6 +58,7 @@ private:
     TForm* GetForm() const;
     void CreateCancelAction();
     bool ConfirmEscape() const;
+    void ConfirmClosing(QObject* sender, bool& canClose);
     void ApplyClick(QObject* sender);
     void PageChanged(QObject* sender);
     void FocusFirstControl();

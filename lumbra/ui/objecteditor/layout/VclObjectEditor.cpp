@@ -225,9 +225,13 @@ void TVclObjectEditor::CreateButtonContainer(TObjectEditorHelper& helper, const 
     if (viewModel.ShowApplyButton)
         view.FApplyButton = add(Localize("Apply"), mrNone, {&view, &TVclHelper::ApplyClick});
     if (viewModel.ShowCancelButton) {
-        view.FCancelButton = add(Localize("Cancel"), mrCancel, {&helper, &TObjectEditorHelper::Cancel});
+        // In a form the modal result is enough, because the changes end with it, and it may ask first.
+        const TNotifyEvent cancel{&helper, &TObjectEditorHelper::Cancel};
+        view.FCancelButton = add(Localize("Cancel"), mrCancel, inForm ? TNotifyEvent() : cancel);
         view.CreateCancelAction();
     }
+    if (inForm && viewModel.AskBeforeDiscarding)
+        view.GetForm()->OnCloseQuery = {&view, &TVclHelper::ConfirmClosing};
     // A memo keeps both Enter and Tab for itself.
     if (inForm && view.FOkButton)
         QObject::connect(new QShortcut(Qt::CTRL | Qt::Key_Return, view.FPanel), &QShortcut::activated, view.FOkButton,

@@ -305,3 +305,22 @@ TEST_F(ObjectView, AFormClosesAsCancelledWhenItsObjectEnds)
     const TDialogDriver user({[&](QDialog&) { source.reset(); }});
     EXPECT_FALSE(ObjectEditorClass().EditObject(source.get(), std::make_shared<TTestContext>(Automatically)));
 }
+
+TEST_F(ObjectView, AFormClosesWhateverIsAnsweredIfItsObjectHasEndedUnderTheQuestion)
+{
+    auto source = std::make_unique<TSample>();
+    const auto typeAndClose = [](QDialog& form) {
+        TypeInto(RowControl<QLineEdit>(form, "Text"), "new");
+        form.close();
+    };
+    const auto endAndRefuse = [&](QDialog& question) {
+        source.reset();
+        PressButton(question, "No");
+    };
+    const TDialogDriver user({typeAndClose, endAndRefuse});
+    const auto context = std::make_shared<TTestContext>([](TObjectViewModel& model) {
+        model.AskBeforeDiscarding = true;
+        model.Add("Text");
+    });
+    EXPECT_FALSE(ObjectEditorClass().EditObject(source.get(), context));
+}
