@@ -160,7 +160,7 @@ public:
     TDateTime GetLastLockTime() const;
 
     // Statements: DatabaseStatements.cpp
-    /// A statement is running, or a TBusy lives: the caller has been reached through OnProgress or the like.
+    /// A statement is running, or a TBusy lives: the caller has been reached from the midst of their work.
     bool IsBusy() const { return FRunning; }
     /// Raises unless a statement could run now.
     void CheckReady() const;

@@ -225,7 +225,7 @@ void TVclObjectEditor::CreateButtonContainer(TObjectEditorHelper& helper, const 
     if (viewModel.ShowApplyButton)
         view.FApplyButton = add(Localize("Apply"), mrNone, {&view, &TVclHelper::ApplyClick});
     if (viewModel.ShowCancelButton) {
-        // In a form the modal result is enough, because the changes end with it, and it may ask first.
+        // A form may ask before it closes, so nothing is taken back here. Its next opening begins with a new buffer.
         const TNotifyEvent cancel{&helper, &TObjectEditorHelper::Cancel};
         view.FCancelButton = add(Localize("Cancel"), mrCancel, inForm ? TNotifyEvent() : cancel);
         view.CreateCancelAction();
