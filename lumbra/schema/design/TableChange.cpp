@@ -1,5 +1,6 @@
 #include "lumbra/schema/design/Planning.h"
 #include "lumbra/schema/items/SQLText.h"
+#include "lumbra/schema/items/TableComments.h"
 #include "platform/rtl/Format.h"
 #include "platform/rtl/Localize.h"
 
@@ -305,11 +306,12 @@ private:
                       << LegacyAlterTableSQL(schema, TSwitch::Off);
     }
 
-    /// A change of indexes or triggers must not cost the table its comments and spelling.
+    /// A change of indexes or triggers must not cost the table its spelling, and no change its comments.
     QString CreateTable() const
     {
-        return ChangesDefinition() ? GenerateSQLiteCreateTableSQL(*FBuilt)
-                                   : InSchema(FSource->GetSQL(), FChange.Name.Schema);
+        return ChangesDefinition()
+                   ? WithStoredComments(GenerateSQLiteCreateTableSQL(*FBuilt), FSource ? FSource->GetSQL() : QString())
+                   : InSchema(FSource->GetSQL(), FChange.Name.Schema);
     }
 
     QStringList ReplaceTable() const

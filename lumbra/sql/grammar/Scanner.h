@@ -16,3 +16,7 @@ inline const TSQLiteBaseParserScanner& SQLiteScanner()
     static constexpr TSQLiteBaseParserScanner scanner;
     return scanner;
 }
+
+/// In the list of CREATE TABLE; whatever else stands there begins a column.
+inline constexpr TSymbolSet TableConstraintStarts = {sym::Constraint, sym::Primary, sym::Unique, sym::Check,
+                                                     sym::Foreign};

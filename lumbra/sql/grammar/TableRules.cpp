@@ -2,12 +2,12 @@
 
 #include "lumbra/core/Identifiers.h"
 #include "lumbra/sql/SQLBuilder.h"
+#include "lumbra/sql/grammar/Scanner.h"
 #include "platform/rtl/Text.h"
 
 namespace {
 
 constexpr TSymbolSet Directions = {sym::Asc, sym::Desc};
-constexpr TSymbolSet TableConstraintStarts = {sym::Constraint, sym::Primary, sym::Unique, sym::Check, sym::Foreign};
 constexpr TSymbolSet ColumnConstraintStarts = {sym::Constraint, sym::Primary, sym::Not,     sym::Null,      sym::Unique,
                                                sym::Check,      sym::Default, sym::Collate, sym::References};
 /// AS is among them so that the generated column `a INT AS (1)` doesn't pass for a type with a size.

@@ -229,6 +229,102 @@ TEST(TableDesign, ANewIndexLeavesTheTablesTextAsItWasWritten)
     EXPECT_EQ(bench.Shell("select * from t indexed by i where b = 2;"), "1|2");
 }
 
+TEST(TableDesign, CommentsStayAtTheirColumnsAndConstraints)
+{
+    const QString commented = R"(create table t( -- people
+  -- one for each
+  id integer
+    -- counted
+    primary key, -- the number
+  /* first
+     and last */
+  name text, -- as in the passport
+  town /* small */ text, -- where they live
+  age int /* in years */ check (age /* today */ > 0),
+  -- no namesakes
+  unique (name, age), -- in one town
+  foreign key (town) references towns(name) -- no cascade
+  -- to do: phone
+))";
+    struct TCase {
+        const char* Name;
+        std::function<void(TSQLiteTableInfo&)> Edit;
+        const char* Expected;
+    };
+    const TCase cases[] = {
+        {"new column and constraint",
+         [](auto& t) {
+             AddColumn(t, "n");
+             AddCheck(t, "town > '' /* today */");
+         },
+         R"(CREATE TABLE [t]( -- people
+  -- one for each
+  -- counted
+  [id] integer PRIMARY KEY, -- the number
+  /* first
+     and last */
+  [name] text, -- as in the passport
+  /* small */
+  -- no cascade
+  [town] text REFERENCES [towns]([name]), -- where they live
+  /* in years */
+  [age] int, /* today */
+  [n],
+  CHECK([age] > 0),
+  CHECK(town > '' /* today */),
+  -- no namesakes
+  UNIQUE([name], [age]) -- in one town
+  -- to do: phone
+))"},
+        {"deleted columns",
+         [](auto& t) {
+             DeleteColumn(t, "id");
+             DeleteColumn(t, "town");
+         },
+         R"(CREATE TABLE [t]( -- people
+  -- one for each
+  /* first
+     and last */
+  [name] text, -- as in the passport
+  /* in years */
+  [age] int, /* today */
+  CHECK([age] > 0),
+  -- no namesakes
+  UNIQUE([name], [age]) -- in one town
+  -- no cascade
+  -- to do: phone
+))"},
+        {"edited constraint",
+         [](auto& t) {
+             t.GetCheckConstraints()->GetItems(0)->SetExpression("age /* today */ > 17 and name <> '--' -- the number");
+         },
+         R"(CREATE TABLE [t]( -- people
+  -- one for each
+  -- counted
+  [id] integer PRIMARY KEY, -- the number
+  /* first
+     and last */
+  [name] text, -- as in the passport
+  /* small */
+  -- no cascade
+  [town] text REFERENCES [towns]([name]), -- where they live
+  [age] int, /* in years */
+  CHECK(age /* today */ > 17 and name <> '--' -- the number
+/**/),
+  -- no namesakes
+  UNIQUE([name], [age]) -- in one town
+  -- to do: phone
+))"},
+    };
+    for (const TCase& test : cases) {
+        SCOPED_TRACE(test.Name);
+        TWorkbench bench("create table towns(name unique);" + commented);
+        test.Edit(bench.Design("t"));
+        bench.Apply();
+        EXPECT_EQ(QString(bench.Stored("t").GetSQL()).remove(u'\r'), test.Expected);
+    }
+}
+
 TEST(TableDesign, ATextThatReadsLikeADeletedColumnIsNoObstacle)
 {
     TWorkbench bench("create table t(a, b); insert into t values (1, 2); create table o(b); insert into o values (3);"
