@@ -29,6 +29,25 @@ qsizetype EndOfUnbreakable(QStringView sql, qsizetype start)
     return sql[end - 1] == u'\r' ? end - 1 : end;
 }
 
+/// Without the line breaks that end them. Those inside unbreakable text end none.
+QStringList LinesOf(QStringView sql)
+{
+    QStringList lines;
+    qsizetype start = 0;
+    for (qsizetype at = 0; at < sql.size();) {
+        if (sql[at] == u'\r' || sql[at] == u'\n') {
+            lines += sql.sliced(start, at - start).toString();
+            at += sql.sliced(at).startsWith(CrLf) ? 2 : 1;
+            start = at;
+        } else {
+            at = EndOfUnbreakable(sql, at);
+        }
+    }
+    if (start < sql.size())
+        lines += sql.sliced(start).toString();
+    return lines;
+}
+
 } // namespace
 
 TSQLOutputOptions& SQLOutputOptions()
@@ -145,6 +164,15 @@ QString CloseLineComment(const QString& sql)
     return QStringView(sql).sliced(sql.lastIndexOf(u'\n') + 1).contains(u"--") ? sql + CrLf : sql;
 }
 
+bool HoldsComment(QStringView sql)
+{
+    for (qsizetype at = 0; at < sql.size(); at = EndOfUnbreakable(sql, at)) {
+        if (const QStringView rest = sql.sliced(at); rest.startsWith(u"--") || rest.startsWith(u"/*"))
+            return true;
+    }
+    return false;
+}
+
 QString SpaceString(int count)
 {
     return QString(std::max(count, 0), u' ');
@@ -153,17 +181,21 @@ QString SpaceString(int count)
 QString IndentLines(QStringView sql, int blanks, TFirstLine firstLine)
 {
     const QString prefix = SpaceString(blanks);
-    QString result = firstLine == TFirstLine::Indented && !sql.isEmpty() ? prefix : QString();
-    for (qsizetype at = 0; at < sql.size();) {
-        if (sql[at] == u'\r' || sql[at] == u'\n') {
-            at += sql.sliced(at).startsWith(CrLf) ? 2 : 1;
-            if (at < sql.size())
-                result.append(CrLf).append(prefix);
-        } else {
-            const qsizetype end = EndOfUnbreakable(sql, at);
-            result += sql.sliced(at, end - at);
-            at = end;
-        }
+    const QString text = LinesOf(sql).join(CrLf + prefix);
+    return firstLine == TFirstLine::Indented && !sql.isEmpty() ? prefix + text : text;
+}
+
+QString UnindentLines(QStringView sql)
+{
+    const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t'; };
+    QStringList lines = LinesOf(sql);
+    qsizetype shared = sql.size();
+    for (qsizetype index = 1; index < lines.size(); ++index) {
+        const qsizetype blanks = std::ranges::find_if_not(lines[index], isBlank) - lines[index].begin();
+        if (blanks < lines[index].size())
+            shared = std::min(shared, blanks);
     }
-    return result;
+    for (qsizetype index = 1; index < lines.size(); ++index)
+        lines[index].remove(0, shared);
+    return Trim(lines.join(CrLf));
 }

@@ -116,6 +116,7 @@ private:
 
 /// With a line break where a comment at its end would swallow what follows.
 QString CloseLineComment(const QString& sql);
+bool HoldsComment(QStringView sql);
 /// Empty for a count of 0 or less.
 QString SpaceString(int count);
 
@@ -124,3 +125,6 @@ enum class TFirstLine { AsItIs, Indented };
 /// The SQL with CR LF between its lines, none behind the last, and that many blanks before each.
 /// A line break inside a literal, a quoted name or a block comment is part of that and stays untouched.
 QString IndentLines(QStringView sql, int blanks, TFirstLine firstLine);
+/// The way back, also from any other layout: no blanks around the SQL, and none that all its lines begin with.
+/// The first line doesn't count, because it follows other text.
+QString UnindentLines(QStringView sql);

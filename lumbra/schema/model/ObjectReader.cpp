@@ -4,6 +4,8 @@
 #include "lumbra/schema/items/SQLText.h"
 #include "lumbra/schema/model/DDLCache.h"
 #include "lumbra/sql/Parser.h"
+#include "lumbra/sql/SQLBuilder.h"
+#include "lumbra/sql/grammar/Scanner.h"
 #include "lumbra/sql/model/Tables.h"
 #include "lumbra/sql/model/TriggersAndViews.h"
 #include "lumbra/sqlite/Database.h"
@@ -237,12 +239,22 @@ void ParseIndexSQL(TSQLiteIndexInfo& index)
     AddEntries<TSQLiteIndexFieldInfo>(*index.GetIndexFields(), statement->Columns);
 }
 
+/// Statements hold no comments, so a body that has some is taken as it was written. Those in front of BEGIN go first.
+QString BodyOf(const TCreateTriggerStmt& trigger)
+{
+    const QStringView source = trigger.BodySource;
+    if (!HoldsComment(source))
+        return trigger.GetTriggerBody();
+    const TSymbol begin = SQLiteScanner().Scan(source, 0);
+    return Trim(UnindentLines(source.first(begin.Pos)) + CrLf + UnindentLines(source.sliced(begin.End())));
+}
+
 void ParseTriggerSQL(TSQLiteTriggerInfo& trigger)
 {
     const auto statement = Parse<TCreateTriggerStmt>(trigger.GetSQL());
     trigger.SetDatabaseEvent(UpperCase(statement->DatabaseEvent));
     trigger.GetColumns()->SetLines(UnquoteIdentifierList(statement->Columns));
-    trigger.SetTriggerBody(statement->GetTriggerBody());
+    trigger.SetTriggerBody(BodyOf(*statement));
     trigger.SetWhenClause(UpperCase(statement->WhenClause));
     trigger.SetTriggerAction(UpperCase(statement->TriggerAction));
     trigger.SetWhenExpression(TextOf(statement->WhenExpression));

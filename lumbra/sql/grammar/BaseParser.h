@@ -163,7 +163,7 @@ private:
     std::unique_ptr<TCreateIndexStmt> CreateIndexStmt();
     std::unique_ptr<TCreateViewStmt> CreateViewStmt();
     std::unique_ptr<TCreateTriggerStmt> CreateTriggerStmt();
-    TSQLStmtList TriggerBody();
+    void TriggerBody(TCreateTriggerStmt& trigger);
     std::unique_ptr<TCreateVirtualTableStmt> CreateVirtualTableStmt();
     QString ModuleArgument();
     std::unique_ptr<TSQLStmt> DropStmt();

@@ -93,20 +93,22 @@ std::unique_ptr<TCreateTriggerStmt> TSQLiteBaseParser::CreateTriggerStmt()
     }
     if (Accept(sym::When))
         trigger->WhenExpression = Expr();
-    trigger->SetStatements(TriggerBody());
+    TriggerBody(*trigger);
     return trigger;
 }
 
-TSQLStmtList TSQLiteBaseParser::TriggerBody()
+void TSQLiteBaseParser::TriggerBody(TCreateTriggerStmt& trigger)
 {
+    const qsizetype start = CurrentSymbol().End();
     TSQLStmtList statements;
     Expect(sym::Begin);
     while (At(TriggerStepStarts)) {
         statements.push_back(SqlStmt());
         Expect(sym::Semicolon);
     }
+    trigger.SetStatements(std::move(statements));
+    trigger.BodySource = GetSource().sliced(start, NextSymbol().Pos - start);
     Expect(sym::End);
-    return statements;
 }
 
 std::unique_ptr<TCreateVirtualTableStmt> TSQLiteBaseParser::CreateVirtualTableStmt()

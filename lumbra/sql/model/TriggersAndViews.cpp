@@ -4,6 +4,20 @@
 #include "lumbra/sql/grammar/BaseParser.h"
 #include "platform/rtl/Text.h"
 
+namespace {
+
+/// With a ";" behind the last statement, which a comment may follow.
+QString TerminatedText(const TSQLiteBaseParser& parser)
+{
+    const TSymbol& last = parser.GetSymbols().back();
+    QString text = TrimRight(parser.GetSource());
+    if (last.Kind != sym::Semicolon)
+        text.insert(last.End(), u';');
+    return text;
+}
+
+} // namespace
+
 void TCreateTriggerStmt::SetStatements(TSQLStmtList statements)
 {
     FStatements = std::move(statements);
@@ -18,11 +32,11 @@ QString TCreateTriggerStmt::GetTriggerBody() const
 void TCreateTriggerStmt::SetTriggerBody(const QString& body)
 {
     TSQLiteBaseParser parser(body);
-    if (parser.GetSuccessful()) {
+    if (parser.GetSuccessful() && !HoldsComment(body)) {
         SetStatements(parser.TakeSQLList());
     } else {
         FStatements.clear();
-        FTriggerBody = body;
+        FTriggerBody = parser.GetSuccessful() ? TerminatedText(parser) : body;
     }
 }
 

@@ -3,7 +3,7 @@
 #include "lumbra/sql/model/Queries.h"
 #include "lumbra/sql/model/Tables.h"
 
-/// CREATE TRIGGER. Its body is either parsed statements or, where it did not parse, text.
+/// CREATE TRIGGER. Its body is either parsed statements or, where it has comments or did not parse, text.
 /// `DatabaseName` is written before the trigger's name; a temporary trigger has it before the table's name.
 class TCreateTriggerStmt final : public TCreateTemporaryStmt {
 public:
@@ -16,8 +16,9 @@ public:
     void SetStatements(TSQLStmtList statements);
     /// What stands between BEGIN and END, ending in a line break.
     QString GetTriggerBody() const;
-    /// Never fails: a body that does not parse is kept as text.
+    /// Never fails: a body that does not parse, or has comments, is kept as text.
     void SetTriggerBody(const QString& body);
+    /// Whether it is parsed statements.
     bool HasValidBody() const { return !FStatements.empty(); }
 
     void Write(TSQLBuilder& sql) const override;
@@ -36,6 +37,8 @@ public:
     QString TriggerAction;
     /// Has no items without WHEN.
     std::unique_ptr<TExpr> WhenExpression = std::make_unique<TExpr>();
+    /// What stood between the head and END of a parsed text, BEGIN and comments included. `Write` leaves it out.
+    QString BodySource;
 
 private:
     TSQLStmtList FStatements;

@@ -25,6 +25,26 @@ TEST(ViewDesign, ARenameKeepsColumnNamesAndTriggers)
     EXPECT_EQ(bench.Rows("select name, tbl_name from sqlite_temp_master"), "mine|new view");
 }
 
+TEST(ViewDesign, AnEditedTriggerKeepsTheCommentsOfItsBody)
+{
+    TWorkbench bench(R"(create table t(a); create view v as select a from t;
+        create trigger g instead of insert on v -- one
+        begin -- two
+            /* three,
+               four */
+            insert into t
+              values ('--'); -- five
+        end)");
+    for (const char* name : {"h", "i"}) {
+        bench.Design<TSQLiteViewInfo>("v").GetTriggers()->GetItems(0)->SetTriggerName(name);
+        bench.Apply();
+        EXPECT_EQ(bench.Rows("select sql from sqlite_master where type = 'trigger'"),
+                  QString("CREATE TRIGGER [%1] INSTEAD OF INSERT ON [v]\r\nBEGIN\r\n  -- one\r\n  -- two\r\n"
+                          "  /* three,\n               four */\r\n  insert into t\r\n    values ('--'); -- five\r\nEND")
+                      .arg(name));
+    }
+}
+
 TEST(ViewDesign, ChangesAndCreatesViews)
 {
     TWorkbench bench(Views);

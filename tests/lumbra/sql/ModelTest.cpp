@@ -115,6 +115,20 @@ TEST(Model, ATriggerKeepsABodyThatDoesNotParse)
                                  "  select 1;\r\n  select a -> 'x\ny'; -- why\r\nEND");
 }
 
+TEST(Model, ATriggerKeepsTheCommentsOfItsBody)
+{
+    TCreateTriggerStmt trigger;
+    const std::pair<const char*, const char*> cases[] = {
+        {"select '--' /* why */; -- last\r\n", "select '--' /* why */; -- last\r\n"},
+        {"-- first\nselect 1 -- no ; here", "-- first\nselect 1; -- no ; here\r\n"},
+        {"select '--', [/*]", "SELECT \r\n       '--', \r\n       [/*];\r\n"},
+    };
+    for (const auto& [body, expected] : cases) {
+        trigger.SetTriggerBody(body);
+        EXPECT_EQ(trigger.GetTriggerBody(), expected);
+    }
+}
+
 TEST(Model, AViewHasItsQueryAsTextOrAsStatement)
 {
     TCreateViewStmt view;
