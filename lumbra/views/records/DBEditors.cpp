@@ -140,6 +140,11 @@ void TZentDBEditor::RecordChanged(const TField* changed)
     FModified = false;
     ShowContent(content);
     FShownText = GetText();
+    // `IsAt` is never true in a new record, and a change of one of its fields must not end its history.
+    if (!changed && field && FEditedRecord && !field->GetDataSet()->IsAt(*FEditedRecord)) {
+        FEditedRecord.reset();
+        ForgetHistory();
+    }
 }
 
 void TZentDBEditor::Edited()
@@ -147,6 +152,8 @@ void TZentDBEditor::Edited()
     if (FShowing)
         return;
     FModified = true;
+    if (const TField* field = GetField(); field && !FEditedRecord)
+        FEditedRecord = field->GetDataSet()->GetBookmark();
     const auto dropUnlessEditing = qScopeGuard([this] {
         if (!FLink->GetEditing())
             Guard([this] { RecordChanged(nullptr); });
@@ -206,6 +213,16 @@ void TZentDBTextEdit::SelectText()
     CheckedCast<QLineEdit>(FEditor)->selectAll();
 }
 
+void TZentDBTextEdit::ForgetHistory()
+{
+    QLineEdit& line = *CheckedCast<QLineEdit>(FEditor);
+    const int caret = line.cursorPosition();
+    const int start = line.hasSelectedText() ? line.selectionStart() : caret;
+    const int anchor = caret == start ? start + line.selectionLength() : start;
+    line.setText(line.text());
+    line.setSelection(anchor, caret - anchor);
+}
+
 TZentDBRichEdit::TZentDBRichEdit(QWidget* parent, int lines)
     : TZentDBEditor(parent), FMemo(lines == 1 ? new TLineMemo(this) : new TBoxMemo(this))
 {
@@ -239,6 +256,11 @@ QString TZentDBRichEdit::GetText() const
 void TZentDBRichEdit::SelectText()
 {
     FMemo->selectAll();
+}
+
+void TZentDBRichEdit::ForgetHistory()
+{
+    FMemo->document()->clearUndoRedoStacks();
 }
 
 namespace {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lumbra/ui/grid/GridColumn.h"
+#include "platform/data/RecordBuffer.h"
 #include "platform/ui/Control.h"
 
 #include <QWidget>
@@ -48,6 +49,8 @@ protected:
     virtual void ShowContent(const TContent& content) = 0;
     virtual QString GetText() const = 0;
     virtual void SelectText() {}
+    /// So that undo stays within one record. Caret and selection stay as they are.
+    virtual void ForgetHistory() {}
     /// To be called at each change by the user.
     void Edited();
 
@@ -59,6 +62,9 @@ private:
 
     std::unique_ptr<TLink> FLink;
     QString FFieldName;
+    /// The one that the undo history is of; empty for a new one. It is taken at the first change, because a bookmark of
+    /// a view holds all values.
+    std::optional<TBookmark> FEditedRecord;
     QString FShownText;
     /// The control holds a text that the record does not have yet.
     bool FModified = false;
@@ -75,6 +81,7 @@ protected:
     void ShowContent(const TContent& content) override;
     QString GetText() const override;
     void SelectText() override;
+    void ForgetHistory() override;
 
 private:
     ICellEditor* FEditor;
@@ -107,6 +114,7 @@ protected:
     void ShowContent(const TContent& content) override;
     QString GetText() const override;
     void SelectText() override;
+    void ForgetHistory() override;
 
 private:
     TZentRichEdit* FMemo;

@@ -507,6 +507,58 @@ TEST_F(Viewers, AnotherRecordKeepsTheFieldOfTheRecordEditorAndANewOneBeginsBehin
     EXPECT_THAT(Stored("select * from t"), ElementsAre("Ann|1|11", "Ben|2|22", "Cleo|3|33", "Dan|4|"));
 }
 
+TEST_F(Viewers, CtrlZInTheRecordEditorTakesBackOnlyWhatWasTypedIntoTheSameRecord)
+{
+    struct TColumn {
+        const char* Type;
+        QString Former;
+        QString Typed;
+    };
+    const TColumn columns[] = {{"varchar(9)", "open", "done"},
+                               {"text", "open", "done"},
+                               {"integer", "7", "12"},
+                               {"date", "2020-01-02", "2021-03-04"}};
+    for (const TColumn& column : columns) {
+        SCOPED_TRACE(column.Type);
+        Open(Format("create table t(a %s); insert into t values ('%s'), ('%s')", column.Type, column.Former,
+                    column.Typed));
+        const TDialogDriver user({[&](QDialog& form) {
+            const auto press = [&](TNavigatorButton button) {
+                form.findChild<TZentDBNavigator*>()->GetButton(button).click();
+            };
+            TypeKeys(form, column.Typed);
+            press(nbNext);
+            PressKey(form, Qt::Key_Z, Qt::ControlModifier);
+            press(nbPost);
+            EXPECT_EQ(Field("a").GetAsString(), column.Typed);
+            PressKey(form, Qt::Key_A, Qt::ControlModifier);
+            TypeKeys(form, column.Former);
+            press(nbPost);
+            PressKey(form, Qt::Key_Z, Qt::ControlModifier);
+            PressButton(form, "OK");
+        }});
+        TfrmRecordEditor(Rows()).Execute();
+        EXPECT_THAT(Stored("select a from t"), ElementsAre(column.Typed, column.Typed));
+    }
+}
+
+TEST_F(Viewers, ANewRecordIsTypedOnWhereTheCaretStoodWhenItWasStored)
+{
+    Open("create table t(name varchar(9), n integer)");
+    const TDialogDriver user({[](QDialog& form) {
+        for (const char* field : {"name", "n"}) {
+            form.findChild<TZentDBNavigator*>()->GetButton(nbAppend).click();
+            EditorOf(form, field).setFocus();
+            TypeKeys(form, "12←");
+            form.findChild<TZentDBNavigator*>()->GetButton(nbPost).click();
+            TypeKeys(form, "3");
+        }
+        PressButton(form, "OK");
+    }});
+    TfrmRecordEditor(Rows()).Execute();
+    EXPECT_THAT(Stored("select * from t"), ElementsAre("132|", "|132"));
+}
+
 TEST_F(Viewers, ARecordThatIsRefusedBehindTheLastFieldStaysInTheRecordEditor)
 {
     Open("create table t(name text unique, n integer); insert into t values ('Ann', 1), ('Ben', 2)");
